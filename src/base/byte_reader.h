@@ -1,0 +1,47 @@
+// Reads numbers and blocks from bytes that came from outside: packets, files, answers.
+//
+// A read past the end gives zeros and is remembered, so a parser reads a whole record in one go
+// and asks ok() once. Nothing is ever read outside the given bytes.
+#pragma once
+
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+namespace base {
+
+class ByteReader {
+ public:
+  explicit ByteReader(std::span<const uint8_t> bytes) : rest_(bytes) {}
+
+  template <std::unsigned_integral T>
+  T Big() {
+    T value = 0;
+    for (uint8_t byte : Block(sizeof(T))) value = static_cast<T>(uint64_t{value} << 8 | byte);
+    return value;
+  }
+
+  template <std::unsigned_integral T>
+  T Little() {
+    T value = 0;
+    int shift = 0;
+    for (uint8_t byte : Block(sizeof(T))) {
+      value = static_cast<T>(value | uint64_t{byte} << shift);
+      shift += 8;
+    }
+    return value;
+  }
+
+  // The next `size` bytes, or none if fewer are left.
+  std::span<const uint8_t> Block(size_t size);
+
+  size_t left() const { return rest_.size(); }
+  bool ok() const { return ok_; }
+
+ private:
+  std::span<const uint8_t> rest_;
+  bool ok_ = true;
+};
+
+}  // namespace base

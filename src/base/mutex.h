@@ -1,0 +1,38 @@
+// The lock that the inside of this process uses, and the scoped holder for every kind of lock.
+#pragma once
+
+#include <mutex>
+
+#include "base/thread_annotations.h"
+
+namespace base {
+
+// Needs no initialiser at run time, so a static one is usable before `main`.
+class CAPABILITY("mutex") Mutex {
+ public:
+  constexpr Mutex() = default;
+  void Lock() ACQUIRE() { mutex_.lock(); }
+  void Unlock() RELEASE() { mutex_.unlock(); }
+
+  // For std::condition_variable_any, which gives the lock back while it waits.
+  void lock() ACQUIRE() { mutex_.lock(); }
+  void unlock() RELEASE() { mutex_.unlock(); }
+
+ private:
+  std::mutex mutex_;
+};
+
+// Holds `mutex` from here to the end of the scope. Any class with Lock and Unlock will do.
+template <typename M>
+class SCOPED_CAPABILITY Lock {
+ public:
+  explicit Lock(M& mutex) ACQUIRE(mutex) : mutex_(mutex) { mutex_.Lock(); }
+  ~Lock() RELEASE() { mutex_.Unlock(); }
+  Lock(const Lock&) = delete;
+  Lock& operator=(const Lock&) = delete;
+
+ private:
+  M& mutex_;
+};
+
+}  // namespace base

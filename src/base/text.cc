@@ -1,0 +1,23 @@
+#include "base/text.h"
+
+#include <algorithm>
+
+namespace base {
+
+void CopyTerminated(std::span<char> field, std::string_view text) {
+  if (field.empty()) return;
+  CopyPadded(field.first(field.size() - 1), text);
+  field.back() = '\0';
+}
+
+void CopyPadded(std::span<char> field, std::string_view text) {
+  text = text.substr(0, field.size());
+  std::fill(std::copy(text.begin(), text.end(), field.begin()), field.end(), '\0');
+}
+
+std::string_view FieldText(std::span<const char> field) {
+  return {field.data(),
+          static_cast<size_t>(std::find(field.begin(), field.end(), '\0') - field.begin())};
+}
+
+}  // namespace base

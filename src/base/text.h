@@ -1,0 +1,19 @@
+// Texts in fields of a fixed size, as the system's records and interfaces have them.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+namespace base {
+
+// Copies as much of `text` as fits with a zero byte after it, and fills the rest with zeros.
+void CopyTerminated(std::span<char> field, std::string_view text);
+
+// Copies as much of `text` as fits and fills the rest with zeros. A text that fills the field is
+// not terminated.
+void CopyPadded(std::span<char> field, std::string_view text);
+
+// The text in a field: up to its first zero byte, or the whole field.
+std::string_view FieldText(std::span<const char> field);
+
+}  // namespace base

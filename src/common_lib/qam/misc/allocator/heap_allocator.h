@@ -1,0 +1,90 @@
+// A named heap of a fixed size with a lock of its own: each service keeps what it allocates in one,
+// so that none can starve the others.
+//
+// Heaps are built by static initialisers too, so nothing here or below needs one. All operations
+// are safe from any thread.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory_resource>
+
+#include "base/thread_annotations.h"
+#include "common_lib/qam/misc/allocator/memory_allocator.h"
+#include "common_lib/qam/thread/mutex.h"
+#include "platform/memory_space.h"
+
+namespace qam::memory {
+
+struct HeapInfo {
+  int32_t kind;  // 1 when a heap filled it
+  uint32_t free_bytes;
+};
+
+class HeapAllocator final : public MemoryAllocator {
+ public:
+  struct Option {
+    uint32_t reserved[2];
+    bool quiet;  // no warning line when an allocation fails
+    bool second_flag;
+  };
+
+  // A heap of `size` bytes. With `block` it lives in the caller's memory, which it never frees;
+  // without, it makes its own block, twice as large: sizes were chosen for 32-bit pointers, and the
+  // size that the heap reports stays as given. A heap that got no memory still constructs; each
+  // allocation from it then fails.
+  HeapAllocator(void* block, uint32_t size, const char* name, const Option* option);
+  // Blocks still allocated vanish with the heap.
+  ~HeapAllocator() override;
+  HeapAllocator(const HeapAllocator&) = delete;
+  HeapAllocator& operator=(const HeapAllocator&) = delete;
+
+  // The heap as the standard containers want it: std::pmr::vector<int> v(heap.resource()). Throws
+  // std::bad_alloc when the heap is full.
+  std::pmr::memory_resource* resource() { return &resource_; }
+
+  // Null when there is no room, with a warning line unless the heap is quiet. Blocks are aligned to
+  // 16 bytes.
+  void* kro_qam_malloc(uint32_t size);
+  void kro_qam_free(void* memory);
+  void* kro_qam_realloc(void* memory, uint32_t size);
+  void* kro_qam_calloc(uint32_t count, uint32_t size);
+  void* kro_qam_memalign(uint32_t alignment, uint32_t size);
+  uint32_t kro_qam_musable_size(void* memory);
+
+  int32_t GetType() override { return 0; }
+  const char* GetName() override { return name_; }
+  void GetRange(void** base, uint32_t* size) override;
+  uint32_t GetFreeSize() override;
+  int32_t QueryInfo(HeapInfo* info);
+
+  // The bytes handed out and not yet freed, and the most there ever were.
+  uint32_t used_bytes();
+  uint32_t peak_bytes();
+
+ private:
+  // Forwards to the heap.
+  class Resource final : public std::pmr::memory_resource {
+   public:
+    explicit Resource(HeapAllocator& heap) : heap_(heap) {}
+
+   private:
+    void* do_allocate(size_t size, size_t alignment) override;
+    void do_deallocate(void* memory, size_t size, size_t alignment) override;
+    bool do_is_equal(const memory_resource& other) const noexcept override;
+    HeapAllocator& heap_;
+  };
+
+  qam::thread::Mutex mutex_;
+  platform::MemorySpace* space_ GUARDED_BY(mutex_) = nullptr;
+  void* block_;
+  uint32_t size_;
+  char name_[32];
+  bool external_block_;
+  bool quiet_;
+  uint32_t used_bytes_ GUARDED_BY(mutex_) = 0;
+  uint32_t peak_bytes_ GUARDED_BY(mutex_) = 0;
+  Resource resource_{*this};
+};
+
+}  // namespace qam::memory

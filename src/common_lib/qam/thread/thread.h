@@ -1,0 +1,63 @@
+// A thread whose work a subclass supplies.
+//
+//   prepared (constructed) -> running (Start) -> finished (Run returned) -> joined -> destroyed
+//
+// An object runs at most once. The destructor neither cancels nor joins: the owner joins first.
+#pragma once
+
+#include <pthread.h>
+
+#include <atomic>
+#include <cstdint>
+
+#include "base/result.h"
+
+namespace qam::thread {
+
+constexpr int32_t kErrorAlreadyStarted = base::ErrorCode(0x80af0702);
+
+class Thread {
+ public:
+  struct Option {
+    uint32_t words[3] = {};
+  };
+
+  // The name and the option are accepted and not used.
+  Thread(int32_t priority, uint32_t stack_size, const char* name, const Option* option);
+  virtual ~Thread();
+  Thread(const Thread&) = delete;
+  Thread& operator=(const Thread&) = delete;
+
+  // 0; kErrorAlreadyStarted; or the thread library's error number, after which the object is of no
+  // further use.
+  int32_t Start();
+  void Join();
+
+  // Asks Run to return: it polls IsCanceled.
+  void Cancel();
+  bool IsCanceled() const;
+  // From a successful Start until Run has returned.
+  bool IsAlive() const;
+
+  pthread_t GetID() const;
+  int32_t ChangePriority(int32_t priority);
+
+  static void SetDefaultOption(const Option& option);
+
+ protected:
+  virtual void Run() = 0;
+
+ private:
+  static void* ThreadFunc(void* self);
+
+  pthread_t thread_{};
+  pthread_attr_t attributes_;
+  bool started_ = false;
+  std::atomic<bool> alive_{false};
+  std::atomic<bool> canceled_{false};
+  static Option default_option;
+};
+
+void Sleep(int32_t ms);
+
+}  // namespace qam::thread

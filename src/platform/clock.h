@@ -1,0 +1,47 @@
+// The coprocessor's clocks. They follow the host's, moved by what the process sets and by what
+// tests move; the host's own clock is never changed.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+
+namespace platform {
+
+struct Timespec {
+  int64_t seconds;
+  int32_t nanoseconds;
+};
+
+// The coprocessor's numbers.
+enum ClockId : int32_t { kRealTimeClock = 0, kMonotonicClock = 4, kUptimeClock = 5 };
+
+// Reads a clock; -kInvalid for an unknown one.
+int32_t GetClock(int32_t clock_id, Timespec* time);
+
+// Moves the real-time clock to `time`. The other clocks stay as they are. -kInvalid for a time more
+// than 200 years from 1970.
+int32_t SetRealTime(const Timespec& time);
+
+// The kernel's time zone: minutes east of UTC, to be added to UTC for local time. Always read and
+// written as a whole. Both are 0 until something sets them.
+struct TimeZone {
+  int32_t minutes_east;
+  int32_t daylight_saving_minutes;
+};
+TimeZone GetTimeZone();
+void SetTimeZone(TimeZone zone);
+
+// The battery-backed clock, which nothing here sets. Bit 0 of `status` says that the time is valid.
+struct RtcTime {
+  int64_t seconds;  // since 1970
+  int64_t nanoseconds;
+  uint8_t status;
+};
+int32_t GetRtcTime(RtcTime* time);
+
+// For tests. Moves all clocks forward as if that time had passed.
+void PassTime(std::chrono::nanoseconds time);
+// For tests. What GetRtcTime answers from now on: a platform result, and the status byte.
+void SetRtcState(int32_t result, uint8_t status);
+
+}  // namespace platform

@@ -1,0 +1,65 @@
+#include "platform/device.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <map>
+
+namespace platform {
+namespace {
+
+struct Device {
+  std::string folder;
+  std::map<std::string, std::string, std::less<>> settings;
+};
+
+[[noreturn]] void Refuse(const std::string& reason) {
+  fprintf(stderr, "%s\nSet RYX_DEVICE to a device folder; ./run makes a sample device.\n",
+          reason.c_str());
+  _exit(1);
+}
+
+std::string Trimmed(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r";
+  const size_t first = text.find_first_not_of(kBlanks);
+  if (first == text.npos) return {};
+  return std::string(text.substr(first, text.find_last_not_of(kBlanks) - first + 1));
+}
+
+Device* Load() {
+  const char* folder = getenv("RYX_DEVICE");
+  if (folder == nullptr || *folder == '\0') Refuse("There is no device.");
+  auto* device = new Device{folder, {}};
+  struct stat root;
+  if (stat((device->folder + "/root").c_str(), &root) != 0 || !S_ISDIR(root.st_mode)) {
+    Refuse(device->folder + " is no device folder: it has no folder \"root\".");
+  }
+  std::ifstream conf(device->folder + "/device.conf");
+  for (std::string line; std::getline(conf, line);) {
+    const size_t equals = line.find('=');
+    if (equals == line.npos || Trimmed(line).front() == '#') continue;
+    device->settings[Trimmed(line.substr(0, equals))] = Trimmed(line.substr(equals + 1));
+  }
+  return device;
+}
+
+// Lives as long as the process: threads still ask while it ends.
+const Device& TheDevice() {
+  static const Device* const device = Load();
+  return *device;
+}
+
+}  // namespace
+
+const std::string& DeviceFolder() { return TheDevice().folder; }
+
+std::string_view DeviceSetting(std::string_view name, std::string_view fallback) {
+  const auto& settings = TheDevice().settings;
+  const auto found = settings.find(name);
+  return found == settings.end() ? fallback : std::string_view(found->second);
+}
+
+}  // namespace platform

@@ -1,0 +1,54 @@
+// Files as the process sees them: every path lies below the device's root, and the disk's
+// partitions appear where they are mounted.
+//
+// A descriptor is the host's own, so read, write, pread, lseek, fsync, fstat, ftruncate and close
+// are called directly. What takes a path or open flags goes through here. Neither ".." nor a
+// symbolic link leads out of the root or out of a mounted partition. All calls are safe from any
+// thread.
+#pragma once
+
+#include <sys/stat.h>
+
+#include <cstdint>
+#include <string>
+
+namespace platform {
+
+// Open flags by the coprocessor's numbers. Linux has others: 0x601 appends there.
+enum OpenFlag : int32_t {
+  kReadOnlyFile = 0x0,
+  kWriteOnly = 0x1,
+  kReadWrite = 0x2,
+  kNonBlocking = 0x4,
+  kAppend = 0x8,
+  kSync = 0x80,
+  kNoFollow = 0x100,
+  kCreate = 0x200,
+  kTruncate = 0x400,
+  kExclusive = 0x800,
+  kDirectory = 0x20000,
+  kCloseOnExec = 0x100000,
+};
+
+// A descriptor, which the host closes when it starts another program.
+int32_t Open(const char* path, int32_t flags, mode_t mode);
+
+int32_t Stat(const char* path, struct stat* status);
+// Asks about a symbolic link itself.
+int32_t LinkStat(const char* path, struct stat* status);
+int32_t Truncate(const char* path, int64_t length);
+int32_t Unlink(const char* path);
+int32_t Rename(const char* from, const char* to);
+int32_t MakeDirectory(const char* path, mode_t mode);
+int32_t RemoveDirectory(const char* path);
+int32_t ChangeMode(const char* path, mode_t mode);
+
+// Mounts: the folder `device` becomes visible at `path`; until then, and again after Unmount, the
+// files below `path` do not exist. The process starts with the disk mounted, as the hardware hands
+// it over: "/dev/da0x13.crypt" read-only at "/user" and "/dev/da0x14.crypt" at "/ryx_user".
+constexpr int32_t kMountReadOnly = 1;
+int32_t Mount(const char* path, const char* device, int32_t flags);
+// -kBusy while a file below `path` is open.
+int32_t Unmount(const char* path, int32_t flags);
+
+}  // namespace platform

@@ -1,0 +1,12 @@
+// Numbers that nobody can predict: keys, nonces, seeds.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+namespace platform {
+
+// Always fills all of `bytes`.
+void FillRandom(std::span<uint8_t> bytes);
+
+}  // namespace platform

@@ -1,0 +1,46 @@
+// The coprocessor's thread library where Linux's differs; what is the same is called directly.
+//
+// Results are 0 or the coprocessor's error number, positive, as the thread library gives them.
+// Every time-out counts on the monotonic clock: a change of the wall clock neither stretches nor
+// ends a wait.
+#pragma once
+
+#include <pthread.h>
+
+#include <chrono>
+#include <cstdint>
+
+namespace platform {
+
+// Mutex types by the coprocessor's numbers. Linux has 1 and 2 the other way round.
+enum MutexType : int32_t { kErrorCheckMutex = 1, kRecursiveMutex = 2, kNormalMutex = 3 };
+
+// The result of a thread-library call, with the coprocessor's error number.
+int32_t ThreadResult(int linux_error);
+
+// Attributes begin as error-checking, and so does a mutex without attributes: a second lock by its
+// owner gives kDeadlock, an unlock by anyone else kNotPermitted.
+int32_t InitMutexAttributes(pthread_mutexattr_t* attributes);
+int32_t SetMutexType(pthread_mutexattr_t* attributes, int32_t type);
+int32_t GetMutexType(const pthread_mutexattr_t* attributes, int32_t* type);
+int32_t InitMutex(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes);
+
+// Time-outs; kTimedOut when the time has run out.
+int32_t TimedLock(pthread_mutex_t* mutex, std::chrono::microseconds timeout);
+int32_t TimedWait(pthread_cond_t* condition, pthread_mutex_t* mutex,
+                  std::chrono::microseconds timeout);
+int32_t TimedReadLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
+int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
+
+// Starts a thread. Any scheduling priority in `attributes` was accepted; a stack below 256 KiB is
+// raised to that, since the C library alone needs more than the coprocessor's threads ask for.
+int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
+                     void* argument);
+// Accepts every stack size and every priority; Linux refuses small stacks and most priorities.
+int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
+int32_t SetPriority(pthread_attr_t* attributes, int32_t priority);
+
+// Names a thread; the host shows the first 15 characters.
+void SetThreadName(pthread_t thread, const char* name);
+
+}  // namespace platform

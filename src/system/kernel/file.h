@@ -1,0 +1,34 @@
+// Files and directories. Paths and open flags are the coprocessor's (platform/file.h). Results:
+// error.h.
+#pragma once
+
+#include <sys/stat.h>
+#include <sys/time.h>
+#include <sys/uio.h>
+
+#include <cstddef>
+#include <cstdint>
+
+int32_t kroKernelOpen(const char* path, int32_t flags, uint16_t mode);
+int32_t kroKernelClose(int32_t descriptor);
+int64_t kroKernelRead(int32_t descriptor, void* buffer, size_t size);
+int64_t kroKernelWrite(int32_t descriptor, const void* buffer, size_t size);
+int64_t kroKernelReadv(int32_t descriptor, const iovec* vector, int32_t count);
+int64_t kroKernelWritev(int32_t descriptor, const iovec* vector, int32_t count);
+int64_t kroKernelPread(int32_t descriptor, void* buffer, size_t size, int64_t offset);
+int64_t kroKernelPwrite(int32_t descriptor, const void* buffer, size_t size, int64_t offset);
+int64_t kroKernelPreadv(int32_t descriptor, const iovec* vector, int32_t count, int64_t offset);
+int64_t kroKernelPwritev(int32_t descriptor, const iovec* vector, int32_t count, int64_t offset);
+int64_t kroKernelLseek(int32_t descriptor, int64_t offset, int32_t whence);
+int32_t kroKernelFsync(int32_t descriptor);
+void kroKernelSync();
+int32_t kroKernelTruncate(const char* path, int64_t length);
+int32_t kroKernelFtruncate(int32_t descriptor, int64_t length);
+int32_t kroKernelUnlink(const char* path);
+int32_t kroKernelRename(const char* from, const char* to);
+int32_t kroKernelMkdir(const char* path, uint16_t mode);
+int32_t kroKernelRmdir(const char* path);
+int32_t kroKernelChmod(const char* path, uint16_t mode);
+int32_t kroKernelFchmod(int32_t descriptor, uint16_t mode);
+int32_t kroKernelStat(const char* path, struct stat* status);
+int32_t kroKernelFstat(int32_t descriptor, struct stat* status);
