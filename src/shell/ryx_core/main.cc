@@ -1,5 +1,6 @@
 // The core process: starts the services, then keeps power control going until it is told to stop.
 
+#include <fcntl.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -7,6 +8,9 @@
 
 #include "platform/device.h"
 #include "shell/ryx_core/module_table.h"
+#include "shell/ryx_core/power_control/power_control.h"
+#include "system/kernel/shutdown.h"
+#include "system/kernel/time.h"
 
 namespace {
 
@@ -22,32 +26,60 @@ sigset_t StopSignals() {
   return signals;
 }
 
-void StartModules() {
-  for (const Module& module : ModuleTable()) module.init();
+// A service may be started with its standard streams closed. The next file to be opened would take
+// their place, and log lines would go into it.
+void OpenStandardStreams() {
+  int descriptor;
+  do {
+    descriptor = open("/dev/null", O_RDWR);
+  } while (descriptor >= 0 && descriptor <= STDERR_FILENO);
+  close(descriptor);
+}
+
+int64_t Milliseconds() {
+  KroKernelTimeval now = {};
+  kroKernelGettimeofday(&now);
+  return now.seconds * 1000 + now.microseconds / 1000;
+}
+
+void Start(const Module& module) {
+  const int64_t before = Milliseconds();
+  const int32_t result = module.init();
+  const auto elapsed = static_cast<unsigned long long>(Milliseconds() - before);
+  printf("[KroRyxCore] %s %llu msec\n", module.name, elapsed);
+  if (result != 0) {
+    printf("[KroRyxCore] *CRITICAL ERROR* Failed to initialize %s (0x%x)\n", module.name, result);
+  }
 }
 
 void RunUntilStopped(const sigset_t& stop_signals) {
   constexpr timespec kOneSecond = {1, 0};
-  while (!sigismember(&stop_signals, sigtimedwait(&stop_signals, nullptr, &kOneSecond))) {
-  }
+  while (sigtimedwait(&stop_signals, nullptr, &kOneSecond) < 0) PowerControl::Update();
 }
 
 }  // namespace
 
 int main() {
+  OpenStandardStreams();
   setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
   platform::DeviceFolder();
 
-  // Before any thread starts: threads inherit the mask, so only the wait below takes these signals.
+  // Before any thread starts: threads inherit the mask, so only the wait takes these signals, and
+  // one that comes during the start is not lost.
   const sigset_t stop_signals = StopSignals();
   sigprocmask(SIG_BLOCK, &stop_signals, nullptr);
   signal(SIGPIPE, SIG_IGN);
 
   printf("[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n");
-  StartModules();
+  for (const Module& module : ModuleTable()) Start(module);
+  PowerControl::ReleaseHDD(kCoreModuleName);
   printf("[KroRyxCore] Completed initialization\n");
+
   RunUntilStopped(stop_signals);
+
   printf("[KroRyxCore] Start shutdown sequence\n");
+  PowerControl::PrepareShutdown();
+  kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_NONE);
 
   // Not `return`: that would destroy static objects under running threads.
   fflush(nullptr);

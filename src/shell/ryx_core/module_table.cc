@@ -1,3 +1,30 @@
 #include "shell/ryx_core/module_table.h"
 
-std::span<const Module> ModuleTable() { return {}; }
+#include "shell/ryx_core/monitor.h"
+#include "shell/ryx_core/power_control/power_control.h"
+#include "system/kernel/process.h"
+#include "system/rtc/rtc_util.h"
+#include "system/user_service/user_service.h"
+
+namespace {
+
+// Given back by `main` when all services have started.
+int32_t HoldDisk() {
+  PowerControl::AcquireHDD(kCoreModuleName);
+  return 0;
+}
+
+int32_t StartUserService() { return kroUserServiceInitialize(nullptr); }
+
+constexpr Module kModules[] = {
+    {"KernelRyxInit", kroKernelRyxInit, nullptr},
+    {"PowerControl", PowerControl::Init, PowerControl::Term},
+    {kCoreModuleName, HoldDisk, nullptr},
+    {"RTC", kroRtcUtilInitialize, kroRtcUtilTerminate},
+    {"UserService", StartUserService, kroUserServiceTerminate},
+    {"RyxCoreMonitor", bymInit, bymTerm},
+};
+
+}  // namespace
+
+std::span<const Module> ModuleTable() { return kModules; }

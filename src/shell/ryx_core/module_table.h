@@ -4,6 +4,9 @@
 #include <cstdint>
 #include <span>
 
+// Under this name the process itself holds the disk while its services start.
+inline constexpr const char* kCoreModuleName = "KroRyxCoreMain";
+
 struct Module {
   const char* name;
   int32_t (*init)();  // 0 is success

@@ -37,4 +37,27 @@ class PowerControl {
   static int32_t UnmountHddIfPossible();
   // From now on the disk stays as it is.
   static int32_t PrepareShutdown();
+
+ private:
+  // A slot keeps its name for the life of the process; one without a name is free.
+  struct ModuleSlot {
+    char name[32];
+    int32_t refCount;
+  };
+
+  static ModuleSlot* FindSlot(const char* module_name) REQUIRES(gMutex);
+  static int32_t get_sum_of_ref_count() REQUIRES(gMutex);
+  static int32_t mount_hdd() REQUIRES(gMutex);
+  static int32_t unmount_hdd() REQUIRES(gMutex);
+  static void PrintStatus() REQUIRES(gMutex);
+  static void uptest_accelerated_test(int64_t uptimeSeconds) REQUIRES(gMutex);
+
+  static qam::thread::Mutex gMutex;
+  static ModuleSlot gModuleTable[64] GUARDED_BY(gMutex);
+  static bool gIsUSBCharging GUARDED_BY(gMutex);
+  static bool gIsShutdownOnGoing GUARDED_BY(gMutex);
+  // Seconds of uptime.
+  static int64_t gLastActivity GUARDED_BY(gMutex);
+  static int64_t gLastStatusReport GUARDED_BY(gMutex);
+  static int64_t gLastTestPrint GUARDED_BY(gMutex);
 };
