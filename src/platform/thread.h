@@ -8,15 +8,20 @@
 #include <pthread.h>
 
 #include <chrono>
+#include <cstddef>
 #include <cstdint>
+
+#include "platform/errors.h"
 
 namespace platform {
 
+// The result of a thread-library call, with the coprocessor's error number.
+inline int32_t ThreadResult(int linux_error) {
+  return linux_error == 0 ? 0 : ErrorFromLinux(linux_error);
+}
+
 // Mutex types by the coprocessor's numbers. Linux has 1 and 2 the other way round.
 enum MutexType : int32_t { kErrorCheckMutex = 1, kRecursiveMutex = 2, kNormalMutex = 3 };
-
-// The result of a thread-library call, with the coprocessor's error number.
-int32_t ThreadResult(int linux_error);
 
 // Attributes begin as error-checking, and so does a mutex without attributes: a second lock by its
 // owner gives kDeadlock, an unlock by anyone else kNotPermitted.
@@ -32,15 +37,22 @@ int32_t TimedWait(pthread_cond_t* condition, pthread_mutex_t* mutex,
 int32_t TimedReadLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 
-// Starts a thread. Any scheduling priority in `attributes` was accepted; a stack below 256 KiB is
-// raised to that, since the C library alone needs more than the coprocessor's threads ask for.
-int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
-                     void* argument);
-// Accepts every stack size and every priority; Linux refuses small stacks and most priorities.
+// Attributes of a thread to be made. Every stack size is accepted and raised to at least 256 KiB,
+// since the C library alone needs more than the coprocessor's threads ask for. Every priority is
+// accepted; Linux has a range for each scheduling policy, and the nearest value in it counts. For
+// ordinary threads that is always 0.
 int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
 int32_t SetPriority(pthread_attr_t* attributes, int32_t priority);
 
-// Names a thread; the host shows the first 15 characters.
-void SetThreadName(pthread_t thread, const char* name);
+// Starts a thread. `attributes` may be null. A failure leaves `*thread` as it was.
+int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
+                     void* argument);
+
+// These take the calling thread or one that CreateThread made. They may come too late: for a thread
+// that has ended, joined or not, the answer is kNoProcess.
+int32_t GetThreadPriority(pthread_t thread, int32_t* priority);
+int32_t SetThreadPriority(pthread_t thread, int32_t priority);
+// The host shows the first 15 characters.
+int32_t SetThreadName(pthread_t thread, const char* name);
 
 }  // namespace platform

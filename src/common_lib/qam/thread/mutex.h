@@ -24,7 +24,7 @@ class CAPABILITY("mutex") Mutex {
 
   int32_t Lock() ACQUIRE();
   int32_t Unlock() RELEASE();
-  // 1 when another thread holds the mutex, else 0.
+  // 0 when the caller has taken the mutex, 1 when it is held already.
   int32_t TryLock() TRY_ACQUIRE(false);
 
  private:

@@ -15,6 +15,7 @@ class Semaphore {
   Semaphore(const Semaphore&) = delete;
   Semaphore& operator=(const Semaphore&) = delete;
 
+  // 0, or -1 as the thread library.
   int32_t Acquire();  // waits until the count is above 0, then takes one
   int32_t Release();  // gives one and wakes a waiter
 

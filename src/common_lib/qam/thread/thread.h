@@ -28,9 +28,9 @@ class Thread {
   Thread(const Thread&) = delete;
   Thread& operator=(const Thread&) = delete;
 
-  // 0; kErrorAlreadyStarted; or the thread library's error number, after which the object is of no
-  // further use.
+  // 0; kErrorAlreadyStarted; or the thread library's error number, and no thread runs.
   int32_t Start();
+  // Waits until the thread has ended. Returns at once when there is none.
   void Join();
 
   // Asks Run to return: it polls IsCanceled.
@@ -40,6 +40,7 @@ class Thread {
   bool IsAlive() const;
 
   pthread_t GetID() const;
+  // 0 or the thread library's error number; 3 when the thread has ended.
   int32_t ChangePriority(int32_t priority);
 
   static void SetDefaultOption(const Option& option);
@@ -50,14 +51,17 @@ class Thread {
  private:
   static void* ThreadFunc(void* self);
 
+  const int32_t priority_;
+  const uint32_t stack_size_;
   pthread_t thread_{};
-  pthread_attr_t attributes_;
   bool started_ = false;
+  bool joinable_ = false;  // started and not yet joined
   std::atomic<bool> alive_{false};
   std::atomic<bool> canceled_{false};
   static Option default_option;
 };
 
+// Not at all for 0 and less.
 void Sleep(int32_t ms);
 
 }  // namespace qam::thread
