@@ -1,0 +1,143 @@
+#include "lab/settings_writer.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+
+#include "system/regmgr/settings_file.h"
+
+namespace lab {
+namespace {
+
+using settings_file::BytesOf;
+using settings_file::DataDigest;
+using settings_file::Header;
+using settings_file::Record;
+
+using Bytes = std::vector<uint8_t>;
+
+void Append(Bytes& bytes, std::span<const uint8_t> more) {
+  bytes.insert(bytes.end(), more.begin(), more.end());
+}
+
+std::map<std::string, Setting> SettingsByName() {
+  std::map<std::string, Setting> settings;
+  for (const Setting& setting : kSettings) settings[setting.name] = setting;
+  for (const auto& [name, ids, type, size] : kSlotSettings) {
+    for (size_t slot = 0; slot < ids.size(); ++slot) {
+      settings[name + ("[" + std::to_string(slot) + "]")] = {name, ids[slot], type, size};
+    }
+  }
+  return settings;
+}
+
+int64_t ParseNumber(const std::string& text) {
+  char* end;
+  errno = 0;
+  const int64_t number = text.starts_with('-')
+                             ? strtoll(text.c_str(), &end, 0)
+                             : static_cast<int64_t>(strtoull(text.c_str(), &end, 0));
+  if (text.empty() || *end != '\0' || errno != 0) throw std::runtime_error("not a number");
+  return number;
+}
+
+class FileMaker {
+ public:
+  explicit FileMaker(SettingsForm form) : scrambled_(form == SettingsForm::kScrambled) {}
+
+  void Add(const Setting& setting, const std::string& text) {
+    Record record = {setting.id, setting.type, setting.size, 0, 0, 0};
+    switch (setting.type) {
+      case SettingType::kInteger: {
+        const int64_t number = ParseNumber(text);
+        if (number < INT32_MIN || number > UINT32_MAX) throw std::runtime_error("out of range");
+        record.value = static_cast<uint32_t>(number);
+        break;
+      }
+      case SettingType::kText: {
+        if (text.size() >= setting.size) throw std::runtime_error("too long");
+        record.size = static_cast<uint16_t>(text.size() + 1);
+        record.value = AddValue({reinterpret_cast<const uint8_t*>(text.c_str()), record.size});
+        break;
+      }
+      case SettingType::kBinary: {
+        int64_t number = ParseNumber(text);
+        record.value = AddValue(BytesOf(number).first(setting.size));
+        break;
+      }
+    }
+    AddUnit(records_, record);
+    ++record_count_;
+  }
+
+  Bytes Finish() const {
+    Bytes file;
+    AddUnit(file, Header{kVersion, record_count_, static_cast<uint32_t>(values_.size()), 0, {}});
+    Append(file, records_);
+    Append(file, values_);
+    return file;
+  }
+
+ private:
+  // As a plain file's first word has to be.
+  static constexpr uint32_t kVersion = 0x00090000;
+
+  template <typename Unit>
+  void AddUnit(Bytes& bytes, Unit unit) const {
+    if (scrambled_) {
+      unit.digest = static_cast<decltype(unit.digest)>(settings_file::Digest(BytesOf(unit)));
+      settings_file::Scramble(BytesOf(unit));
+    }
+    Append(bytes, BytesOf(unit));
+  }
+
+  // The offset at which the reader finds the value.
+  uint32_t AddValue(std::span<const uint8_t> value) {
+    const size_t offset = values_.size();
+    const size_t end = offset + settings_file::StoredSize(value.size(), !scrambled_);
+    if (end >= settings_file::kDataAreaSize) throw std::runtime_error("no room left");
+    if (scrambled_) {
+      auto digest = static_cast<DataDigest>(settings_file::Digest(value));
+      Append(values_, BytesOf(digest));
+    }
+    Append(values_, value);
+    values_.resize(end);
+    if (scrambled_) settings_file::Scramble(std::span(values_).subspan(offset));
+    return static_cast<uint32_t>(offset);
+  }
+
+  const bool scrambled_;
+  uint32_t record_count_ = 0;
+  Bytes records_;
+  Bytes values_;
+};
+
+}  // namespace
+
+std::vector<uint8_t> MakeSettingsFile(std::istream& text, SettingsForm form) {
+  std::map<std::string, Setting> settings = SettingsByName();
+  FileMaker file(form);
+  for (std::string line; std::getline(text, line);) {
+    if (line.empty() || line.starts_with('#')) continue;
+    try {
+      std::istringstream words(line);
+      std::string name, equals, value;
+      words >> name >> equals;
+      std::getline(words >> std::ws, value);
+      if (equals != "=") throw std::runtime_error("not \"Name = value\"");
+      const auto setting = settings.extract(name);
+      if (setting.empty()) throw std::runtime_error("no such setting, or given twice");
+      file.Add(setting.mapped(), value);
+    } catch (const std::runtime_error& error) {
+      throw std::runtime_error(line + ": " + error.what());
+    }
+  }
+  return file.Finish();
+}
+
+}  // namespace lab
