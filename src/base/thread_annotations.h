@@ -16,13 +16,17 @@
 #define GUARDED_BY(lock) RYX_THREAD_ATTRIBUTE(guarded_by(lock))
 #define PT_GUARDED_BY(lock) RYX_THREAD_ATTRIBUTE(pt_guarded_by(lock))
 
-// On a function: the caller holds the lock; the caller must not hold it.
+// On a function: the caller holds the lock, alone or at least with others; the caller must not hold
+// it.
 #define REQUIRES(...) RYX_THREAD_ATTRIBUTE(requires_capability(__VA_ARGS__))
+#define REQUIRES_SHARED(...) RYX_THREAD_ATTRIBUTE(requires_shared_capability(__VA_ARGS__))
 #define EXCLUDES(...) RYX_THREAD_ATTRIBUTE(locks_excluded(__VA_ARGS__))
 
 // On a function: it takes or gives back the lock.
 #define ACQUIRE(...) RYX_THREAD_ATTRIBUTE(acquire_capability(__VA_ARGS__))
 #define RELEASE(...) RYX_THREAD_ATTRIBUTE(release_capability(__VA_ARGS__))
+#define ACQUIRE_SHARED(...) RYX_THREAD_ATTRIBUTE(acquire_shared_capability(__VA_ARGS__))
+#define RELEASE_SHARED(...) RYX_THREAD_ATTRIBUTE(release_shared_capability(__VA_ARGS__))
 #define TRY_ACQUIRE(...) RYX_THREAD_ATTRIBUTE(try_acquire_capability(__VA_ARGS__))
 
 // On a function whose locking the check cannot follow. Say why beside it.

@@ -1,0 +1,52 @@
+#include "system/kernel/process.h"
+
+#include <pthread.h>
+#include <string.h>
+
+#include <cstdio>
+#include <span>
+#include <string>
+
+#include "base/text.h"
+#include "platform/thread.h"
+#include "system/kernel/error.h"
+#include "system/regmgr/regmgr.h"
+
+namespace {
+
+// What this system reports, whatever the setting holds.
+constexpr uint32_t kSystemVersion = 0x01610001;
+
+}  // namespace
+
+int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record) {
+  if (record == nullptr) return kroKernelError(platform::kInvalid);
+  int32_t stored;
+  if (kroRegMgrGetInt(setting::kSystemSoftwareVersion, &stored) != 0) {
+    return kroKernelError(platform::kNotConfigured);
+  }
+  char text[sizeof record->versionString];
+  snprintf(text, sizeof text, "%2x.%03x.%03x", kSystemVersion >> 24, kSystemVersion >> 12 & 0xfff,
+           kSystemVersion & 0xfff);
+  base::CopyTerminated(record->versionString, text);
+  record->version = kSystemVersion;
+  return 0;
+}
+
+int32_t kroKernelSetProcessName(const char* name) {
+  if (name == nullptr) return kroKernelError(platform::kBadAddress);
+  platform::SetThreadName(pthread_self(), name);
+  return 0;
+}
+
+int32_t kroKernelGetIpcPath(const char* name, char* path) {
+  if (name == nullptr || path == nullptr) return kroKernelError(platform::kInvalid);
+  const std::string whole = "/system_tmp/" + std::string(name, strnlen(name, 31));
+  base::CopyTerminated({path, whole.size() + 1}, whole);
+  return 0;
+}
+
+int32_t kroKernelRyxInit() {
+  kroRegMgrModuleStart();
+  return 0;
+}

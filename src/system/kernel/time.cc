@@ -1,0 +1,58 @@
+#include "system/kernel/time.h"
+
+#include <time.h>
+#include <unistd.h>
+
+#include "system/kernel/error.h"
+
+namespace {
+
+constexpr int32_t kBadAddress = kroKernelError(platform::kBadAddress);
+
+}  // namespace
+
+int32_t kroKernelClockGettime(int32_t clock_id, KroKernelTimespec* time) {
+  if (time == nullptr) return kBadAddress;
+  return kernel::ResultOf(platform::GetClock(clock_id, time));
+}
+
+int32_t kroKernelGettimeofday(KroKernelTimeval* time) {
+  if (time == nullptr) return kBadAddress;
+  KroKernelTimespec now;
+  const int32_t result = platform::GetClock(platform::kRealTimeClock, &now);
+  *time = {now.seconds, now.nanoseconds / 1000};
+  return kernel::ResultOf(result);
+}
+
+int32_t kroKernelGettimezone(KroKernelTimezone* zone) {
+  if (zone == nullptr) return kBadAddress;
+  *zone = platform::GetTimeZone();
+  return 0;
+}
+
+int32_t kroKernelSettimeofday(const KroKernelTimeval* time, const KroKernelTimezone* zone) {
+  if (time != nullptr) {
+    if (time->microseconds < 0 || time->microseconds >= 1'000'000) {
+      return kroKernelError(platform::kInvalid);
+    }
+    const int32_t result = platform::SetRealTime({time->seconds, time->microseconds * 1000});
+    if (result < 0) return kernel::ResultOf(result);
+  }
+  if (zone != nullptr) platform::SetTimeZone(*zone);
+  return 0;
+}
+
+uint32_t kroKernelSleep(uint32_t seconds) { return sleep(seconds); }
+
+int32_t kroKernelUsleep(uint32_t microseconds) {
+  return static_cast<int32_t>(kernel::ResultOf(platform::ResultOf(usleep(microseconds))));
+}
+
+int32_t kroKernelNanosleep(const KroKernelTimespec* time, KroKernelTimespec* left) {
+  if (time == nullptr) return kBadAddress;
+  const timespec wanted = {time->seconds, time->nanoseconds};
+  timespec unslept = {};
+  const int64_t result = platform::ResultOf(nanosleep(&wanted, &unslept));
+  if (left != nullptr) *left = {unslept.tv_sec, static_cast<int32_t>(unslept.tv_nsec)};
+  return static_cast<int32_t>(kernel::ResultOf(result));
+}
