@@ -1,5 +1,8 @@
 // An allocator over one block of memory: constant time, 16-byte aligned blocks, no lock, no static
 // state. The space keeps its own records inside the block.
+//
+// A damaged record, found on the way, ends the process with a message: going on would spread the
+// damage. Under the address sanitizer all memory that is not handed out is out of bounds.
 #pragma once
 
 #include <cstddef>
@@ -10,17 +13,19 @@ namespace platform {
 class MemorySpace {
  public:
   // A space over `size` bytes at `block`, which outlive it; null when they are too few to manage.
-  // There is nothing to destroy: a space ends with its block.
   static MemorySpace* Create(void* block, size_t size);
+  // Ends the space and what is still allocated in it: the block is its owner's again.
+  void Destroy();
 
   // Null when no free piece is large enough. A size of 0 gives a block of its own.
   void* Allocate(size_t size);
   // `alignment` is a power of two.
   void* AllocateAligned(size_t alignment, size_t size);
   // Null when there is no room; `memory` then stays as it was. Null `memory` is a new allocation.
+  // Grows in place when what follows is free.
   void* Reallocate(void* memory, size_t size);
   // Null is allowed. A pointer that is no block of this space, or a block freed twice, ends the
-  // process with a message: going on would corrupt the heap.
+  // process.
   void Free(void* memory);
 
   // What the caller may use of an allocated block: at least the size that was asked for.
@@ -29,6 +34,24 @@ class MemorySpace {
   // The bytes that can be handed out in all, and those in use; both count each block's own record.
   size_t size() const;
   size_t used() const;
+
+ private:
+  struct Block;
+
+  MemorySpace(Block** lists, Block* first, size_t size);
+  bool Contains(const Block* block) const;
+  Block* BlockInUse(const void* memory) const;
+  Block* FindFree(size_t size) const;
+  void AddFree(Block* block, size_t size);
+  void RemoveFree(Block* block);
+  void* Use(Block* block, size_t whole, size_t size);
+
+  // One list of free blocks for each class of sizes, and a bit for each class whose list has any.
+  Block** const lists_;
+  uint64_t filled_[8] = {};
+  Block* const first_;
+  const size_t size_;
+  size_t used_ = 0;
 };
 
 }  // namespace platform

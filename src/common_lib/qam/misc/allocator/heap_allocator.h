@@ -2,7 +2,8 @@
 // so that none can starve the others.
 //
 // Heaps are built by static initialisers too, so nothing here or below needs one. All operations
-// are safe from any thread.
+// are safe from any thread. Freeing what is no block of the heap, or the same block twice, ends the
+// process with a message.
 #pragma once
 
 #include <cstddef>
@@ -49,6 +50,7 @@ class HeapAllocator final : public MemoryAllocator {
   void kro_qam_free(void* memory);
   void* kro_qam_realloc(void* memory, uint32_t size);
   void* kro_qam_calloc(uint32_t count, uint32_t size);
+  // An alignment that is no power of two is raised to the next one.
   void* kro_qam_memalign(uint32_t alignment, uint32_t size);
   uint32_t kro_qam_musable_size(void* memory);
 
@@ -75,7 +77,11 @@ class HeapAllocator final : public MemoryAllocator {
     HeapAllocator& heap_;
   };
 
-  qam::thread::Mutex mutex_;
+  void* Allocate(size_t size, size_t alignment) EXCLUDES(mutex_);
+  void Count(const void* memory) REQUIRES(mutex_);
+  void WarnFull(size_t size) const;
+
+  qam::thread::Mutex mutex_{"KroQamHeapAllocatorMutex"};
   platform::MemorySpace* space_ GUARDED_BY(mutex_) = nullptr;
   void* block_;
   uint32_t size_;

@@ -1,0 +1,149 @@
+#include "common_lib/qam/misc/allocator/heap_allocator.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <new>
+
+#include "base/mutex.h"
+#include "base/text.h"
+
+namespace qam::memory {
+namespace {
+
+constexpr uint32_t kManagementBytes = 1120;
+
+}  // namespace
+
+HeapAllocator::HeapAllocator(void* block, uint32_t size, const char* name, const Option* option)
+    : block_(block),
+      size_(size & ~15u),
+      external_block_(block != nullptr),
+      quiet_(option != nullptr && option->quiet) {
+  base::CopyTerminated(name_, name);
+  size_t block_size = size_;
+  if (!external_block_) {
+    block_size *= 2;
+    block_ = malloc(block_size);
+    if (block_ == nullptr) {
+      printf("[KroQam] warning : couldn't allocate memory block %u bytes (name = %s)\n",
+             (size + 4095) & ~4095u, name_);
+    }
+  }
+  if (size_ <= kManagementBytes) {
+    printf("heap_size(%d) is too small. mspace takes %d bytes for it's management area.\n", size_,
+           kManagementBytes);
+  }
+  if (block_ != nullptr) space_ = platform::MemorySpace::Create(block_, block_size);
+}
+
+HeapAllocator::~HeapAllocator() {
+  if (space_ != nullptr) space_->Destroy();
+  if (!external_block_) free(block_);
+}
+
+void* HeapAllocator::kro_qam_malloc(uint32_t size) {
+  return Allocate(size, alignof(std::max_align_t));
+}
+
+void HeapAllocator::kro_qam_free(void* memory) {
+  if (memory == nullptr) return;
+  base::Lock lock(mutex_);
+  used_bytes_ -= platform::MemorySpace::UsableSize(memory);
+  space_->Free(memory);
+}
+
+void* HeapAllocator::kro_qam_realloc(void* memory, uint32_t size) {
+  if (memory == nullptr) return kro_qam_malloc(size);
+  base::Lock lock(mutex_);
+  const size_t old_size = platform::MemorySpace::UsableSize(memory);
+  void* moved = space_->Reallocate(memory, size);
+  if (moved == nullptr) {
+    WarnFull(size);
+    return nullptr;
+  }
+  used_bytes_ -= old_size;
+  Count(moved);
+  return moved;
+}
+
+void* HeapAllocator::kro_qam_calloc(uint32_t count, uint32_t size) {
+  const size_t total = size_t{count} * size;
+  void* memory = Allocate(total, alignof(std::max_align_t));
+  if (memory != nullptr) memset(memory, 0, total);
+  return memory;
+}
+
+void* HeapAllocator::kro_qam_memalign(uint32_t alignment, uint32_t size) {
+  return Allocate(size, std::bit_ceil(size_t{alignment}));
+}
+
+uint32_t HeapAllocator::kro_qam_musable_size(void* memory) {
+  base::Lock lock(mutex_);
+  return platform::MemorySpace::UsableSize(memory);
+}
+
+void HeapAllocator::GetRange(void** base, uint32_t* size) {
+  *base = block_;
+  *size = size_;
+}
+
+uint32_t HeapAllocator::GetFreeSize() {
+  base::Lock lock(mutex_);
+  return space_ != nullptr ? space_->size() - space_->used() : 0;
+}
+
+int32_t HeapAllocator::QueryInfo(HeapInfo* info) {
+  *info = {.kind = 1, .free_bytes = GetFreeSize()};
+  return 0;
+}
+
+uint32_t HeapAllocator::used_bytes() {
+  base::Lock lock(mutex_);
+  return used_bytes_;
+}
+
+uint32_t HeapAllocator::peak_bytes() {
+  base::Lock lock(mutex_);
+  return peak_bytes_;
+}
+
+void* HeapAllocator::Allocate(size_t size, size_t alignment) {
+  base::Lock lock(mutex_);
+  void* memory = space_ != nullptr ? space_->AllocateAligned(alignment, size) : nullptr;
+  if (memory != nullptr) {
+    Count(memory);
+  } else {
+    WarnFull(size);
+  }
+  return memory;
+}
+
+void HeapAllocator::Count(const void* memory) {
+  used_bytes_ += platform::MemorySpace::UsableSize(memory);
+  peak_bytes_ = std::max(peak_bytes_, used_bytes_);
+}
+
+void HeapAllocator::WarnFull(size_t size) const {
+  if (quiet_) return;
+  printf("[KroQam] warning : couldn't allocate memory %u bytes (name = %s)\n",
+         static_cast<uint32_t>(std::min<size_t>(size, UINT32_MAX)), name_);
+}
+
+void* HeapAllocator::Resource::do_allocate(size_t size, size_t alignment) {
+  void* memory = heap_.Allocate(size, alignment);
+  if (memory == nullptr) throw std::bad_alloc();
+  return memory;
+}
+
+void HeapAllocator::Resource::do_deallocate(void* memory, size_t, size_t) {
+  heap_.kro_qam_free(memory);
+}
+
+bool HeapAllocator::Resource::do_is_equal(const memory_resource& other) const noexcept {
+  return this == &other;
+}
+
+}  // namespace qam::memory
