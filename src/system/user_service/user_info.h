@@ -1,0 +1,49 @@
+// One user's record, and its items by their numbers.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "system/user_service/user_service.h"
+
+// An item without a name is called by its number; an array holds items with successive numbers.
+struct KroUserServiceUserInfo {
+  int32_t user_id;
+  char user_name[17];
+  int32_t auto_login_enabled;
+  uint32_t item_3;
+  uint32_t item_4;
+  int32_t item_512;
+  int32_t item_513;
+  int32_t items_514[3];
+  uint32_t item_5;
+  int32_t items_768[23];
+  int32_t items_1024[4];
+  int32_t items_1280[5];
+  char passcode[16];
+  int32_t neighbourhood;
+  int32_t item_259;
+  int32_t item_6;
+  char account_remarks[32];
+  uint32_t item_8;
+  uint32_t item_9;
+  int32_t item_517;
+  uint64_t account_id;
+  char login_id[65];
+  int32_t items_1536[6];
+  char item_1542[32];
+  int32_t items_1543[3];
+  char item_1546[41];
+  char item_1547[41];
+  int32_t item_1548;
+};
+
+// All answer 0, KRO_USER_SERVICE_ERROR_ARGUMENT for an item of another kind, or a code of their
+// own.
+int32_t GetText(const KroUserServiceUserInfo& user, KroUserServiceInfoType type,
+                std::span<char> buffer);
+int32_t SetText(KroUserServiceUserInfo& user, KroUserServiceInfoType type, const char* text);
+int32_t GetInt32(const KroUserServiceUserInfo& user, KroUserServiceInfoType type, int32_t* value);
+int32_t SetInt32(KroUserServiceUserInfo& user, KroUserServiceInfoType type, int32_t value);
+int32_t GetUInt64(const KroUserServiceUserInfo& user, KroUserServiceInfoType type, uint64_t* value);
+int32_t SetUInt64(KroUserServiceUserInfo& user, KroUserServiceInfoType type, uint64_t value);
