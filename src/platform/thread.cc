@@ -54,10 +54,6 @@ int32_t LockWithin(std::chrono::microseconds timeout, Lock* lock,
   }
 }
 
-int NearestPriority(int policy, int32_t priority) {
-  return std::clamp(priority, sched_get_priority_min(policy), sched_get_priority_max(policy));
-}
-
 // The threads that CreateThread made and that have not ended. Linux reads the memory behind a
 // handle without asking whether the thread is still there, so the calls for other threads look here
 // first, and a thread leaves here before its memory goes.
@@ -148,6 +144,10 @@ int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout
 
 int32_t SetStackSize(pthread_attr_t* attributes, size_t size) {
   return ThreadResult(pthread_attr_setstacksize(attributes, std::max(size, kSmallestStack)));
+}
+
+int NearestPriority(int policy, int32_t priority) {
+  return std::clamp(priority, sched_get_priority_min(policy), sched_get_priority_max(policy));
 }
 
 int32_t SetPriority(pthread_attr_t* attributes, int32_t priority) {

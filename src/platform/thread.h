@@ -37,11 +37,13 @@ int32_t TimedWait(pthread_cond_t* condition, pthread_mutex_t* mutex,
 int32_t TimedReadLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 
-// Attributes of a thread to be made. Every stack size is accepted and raised to at least 256 KiB,
-// since the C library alone needs more than the coprocessor's threads ask for. Every priority is
-// accepted; Linux has a range for each scheduling policy, and the nearest value in it counts. For
-// ordinary threads that is always 0.
+// Every stack size is accepted and raised to at least 256 KiB, since the C library alone needs more
+// than the coprocessor's threads ask for.
 int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
+
+// Every priority is accepted. Linux has a range of them for each scheduling policy, for ordinary
+// threads only 0, and the nearest in it counts.
+int NearestPriority(int policy, int32_t priority);
 int32_t SetPriority(pthread_attr_t* attributes, int32_t priority);
 
 // Starts a thread. `attributes` may be null. A failure leaves `*thread` as it was.

@@ -1,10 +1,9 @@
 // The thread library in the kernel layer's manner: named objects, relative time-outs in
 // microseconds, results as in error.h.
 //
-// Each function is the POSIX one of the same name unless a comment says otherwise. Mutex types are
-// the coprocessor's (platform/thread.h); a mutex without attributes is error-checking. Names of
-// synchronisation objects are accepted and not kept. A creation that fails leaves the object as it
-// was. Functions that answer yes or no go through the same error mapping: "yes" reads 0x80020001.
+// Most functions are the thread library's own with their result mapped, and stand here as just
+// that. The others are declared like any function, with what they do differently. A creation that
+// fails leaves the object as it was. Names of synchronisation objects are accepted and not kept.
 #pragma once
 
 #include <pthread.h>
@@ -16,23 +15,45 @@
 #include "platform/thread.h"
 #include "system/kernel/error.h"
 
+namespace kernel {
+
+template <auto kFunction>
+struct ThreadCall;
+
+template <typename... Arguments, bool kNoexcept, int (*kFunction)(Arguments...) noexcept(kNoexcept)>
+struct ThreadCall<kFunction> {
+  static int32_t Call(Arguments... arguments) {
+    return kroKernelError(platform::ThreadResult(kFunction(arguments...)));
+  }
+};
+
+// A function of the thread library, with its result mapped.
+template <auto kFunction>
+constexpr auto kMapped = ThreadCall<kFunction>::Call;
+
+}  // namespace kernel
+
 // Threads.
 
-// Also names the thread: the first 19 characters count.
+// Also names the thread, unless `name` is null.
 int32_t kroPthreadCreate(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                          void* argument, const char* name);
-int32_t kroPthreadDetach(pthread_t thread);
-int32_t kroPthreadJoin(pthread_t thread, void** value);
+inline constexpr auto kroPthreadDetach = kernel::kMapped<pthread_detach>;
+inline constexpr auto kroPthreadJoin = kernel::kMapped<pthread_join>;
+inline constexpr auto kroPthreadTimedjoin = kernel::kMapped<pthread_timedjoin_np>;
 [[noreturn]] void kroPthreadExit(void* value);
 pthread_t kroPthreadSelf();
-int32_t kroPthreadEqual(pthread_t a, pthread_t b);
-int32_t kroPthreadCancel(pthread_t thread);
-int32_t kroPthreadSetcancelstate(int32_t state, int32_t* old_state);
-int32_t kroPthreadSetcanceltype(int32_t type, int32_t* old_type);
+// The answer goes through the error mapping too: the same thread reads 0x80020001, another one 0.
+inline constexpr auto kroPthreadEqual = kernel::kMapped<pthread_equal>;
+inline constexpr auto kroPthreadCancel = kernel::kMapped<pthread_cancel>;
+inline constexpr auto kroPthreadSetcancelstate = kernel::kMapped<pthread_setcancelstate>;
+inline constexpr auto kroPthreadSetcanceltype = kernel::kMapped<pthread_setcanceltype>;
 void kroPthreadTestcancel();
+// 0x80020003 for a thread that has ended, joined or not. For priorities see platform/thread.h:
+// every one is accepted, here and in attributes.
 int32_t kroPthreadGetprio(pthread_t thread, int32_t* priority);
 int32_t kroPthreadSetprio(pthread_t thread, int32_t priority);
-int32_t kroPthreadGetschedparam(pthread_t thread, int32_t* policy, sched_param* parameters);
+inline constexpr auto kroPthreadGetschedparam = kernel::kMapped<pthread_getschedparam>;
 int32_t kroPthreadSetschedparam(pthread_t thread, int32_t policy, const sched_param* parameters);
 int32_t kroPthreadYield();
 // The processors that the thread may run on, one a bit; only the low 32 bits count.
@@ -40,68 +61,107 @@ int32_t kroPthreadGetaffinity(pthread_t thread, uint64_t* mask);
 int32_t kroPthreadSetaffinity(pthread_t thread, uint64_t mask);
 int32_t kroPthreadGetthreadid();
 void kroPthreadSetName(pthread_t thread, const char* name);
-int32_t kroPthreadOnce(pthread_once_t* once, void (*function)());
+inline constexpr auto kroPthreadAtfork = kernel::kMapped<pthread_atfork>;
+inline constexpr auto kroPthreadOnce = kernel::kMapped<pthread_once>;
 
-// Thread attributes. Every stack size and priority is accepted.
-int32_t kroPthreadAttrInit(pthread_attr_t* attributes);
-int32_t kroPthreadAttrDestroy(pthread_attr_t* attributes);
+// Thread attributes.
+
+inline constexpr auto kroPthreadAttrInit = kernel::kMapped<pthread_attr_init>;
+inline constexpr auto kroPthreadAttrDestroy = kernel::kMapped<pthread_attr_destroy>;
+// The attributes of a running thread.
+inline constexpr auto kroPthreadAttrGet = kernel::kMapped<pthread_getattr_np>;
+inline constexpr auto kroPthreadAttrSetstack = kernel::kMapped<pthread_attr_setstack>;
+inline constexpr auto kroPthreadAttrGetstack = kernel::kMapped<pthread_attr_getstack>;
+// Every size is accepted; small ones are raised.
 int32_t kroPthreadAttrSetstacksize(pthread_attr_t* attributes, size_t size);
-int32_t kroPthreadAttrGetstacksize(const pthread_attr_t* attributes, size_t* size);
-int32_t kroPthreadAttrSetdetachstate(pthread_attr_t* attributes, int32_t state);
-int32_t kroPthreadAttrGetdetachstate(const pthread_attr_t* attributes, int32_t* state);
-int32_t kroPthreadAttrSetinheritsched(pthread_attr_t* attributes, int32_t inherit);
-int32_t kroPthreadAttrSetschedpolicy(pthread_attr_t* attributes, int32_t policy);
+inline constexpr auto kroPthreadAttrGetstacksize = kernel::kMapped<pthread_attr_getstacksize>;
+inline constexpr auto kroPthreadAttrSetguardsize = kernel::kMapped<pthread_attr_setguardsize>;
+inline constexpr auto kroPthreadAttrGetguardsize = kernel::kMapped<pthread_attr_getguardsize>;
+inline constexpr auto kroPthreadAttrSetdetachstate = kernel::kMapped<pthread_attr_setdetachstate>;
+inline constexpr auto kroPthreadAttrGetdetachstate = kernel::kMapped<pthread_attr_getdetachstate>;
+inline constexpr auto kroPthreadAttrSetinheritsched = kernel::kMapped<pthread_attr_setinheritsched>;
+inline constexpr auto kroPthreadAttrGetinheritsched = kernel::kMapped<pthread_attr_getinheritsched>;
+inline constexpr auto kroPthreadAttrSetschedpolicy = kernel::kMapped<pthread_attr_setschedpolicy>;
+inline constexpr auto kroPthreadAttrGetschedpolicy = kernel::kMapped<pthread_attr_getschedpolicy>;
 int32_t kroPthreadAttrSetschedparam(pthread_attr_t* attributes, const sched_param* parameters);
-int32_t kroPthreadAttrGetschedparam(const pthread_attr_t* attributes, sched_param* parameters);
+inline constexpr auto kroPthreadAttrGetschedparam = kernel::kMapped<pthread_attr_getschedparam>;
+inline constexpr auto kroPthreadAttrSetscope = kernel::kMapped<pthread_attr_setscope>;
+inline constexpr auto kroPthreadAttrGetscope = kernel::kMapped<pthread_attr_getscope>;
 int32_t kroPthreadAttrSetaffinity(pthread_attr_t* attributes, uint64_t mask);
 int32_t kroPthreadAttrGetaffinity(const pthread_attr_t* attributes, uint64_t* mask);
 
 // Thread-specific data.
-int32_t kroPthreadKeyCreate(pthread_key_t* key, void (*destructor)(void*));
-int32_t kroPthreadKeyDelete(pthread_key_t key);
-void* kroPthreadGetspecific(pthread_key_t key);
-int32_t kroPthreadSetspecific(pthread_key_t key, const void* value);
 
-// Mutexes.
+inline constexpr auto kroPthreadKeyCreate = kernel::kMapped<pthread_key_create>;
+inline constexpr auto kroPthreadKeyDelete = kernel::kMapped<pthread_key_delete>;
+inline constexpr auto kroPthreadSetspecific = kernel::kMapped<pthread_setspecific>;
+void* kroPthreadGetspecific(pthread_key_t key);
+
+// Mutexes. One without attributes is error-checking, and types are the coprocessor's
+// (platform/thread.h).
+
 int32_t kroPthreadMutexattrInit(pthread_mutexattr_t* attributes);
-int32_t kroPthreadMutexattrDestroy(pthread_mutexattr_t* attributes);
+inline constexpr auto kroPthreadMutexattrDestroy = kernel::kMapped<pthread_mutexattr_destroy>;
 int32_t kroPthreadMutexattrSettype(pthread_mutexattr_t* attributes, int32_t type);
 int32_t kroPthreadMutexattrGettype(const pthread_mutexattr_t* attributes, int32_t* type);
+inline constexpr auto kroPthreadMutexattrSetpshared = kernel::kMapped<pthread_mutexattr_setpshared>;
+inline constexpr auto kroPthreadMutexattrGetpshared = kernel::kMapped<pthread_mutexattr_getpshared>;
+inline constexpr auto kroPthreadMutexattrSetprotocol =
+    kernel::kMapped<pthread_mutexattr_setprotocol>;
+inline constexpr auto kroPthreadMutexattrGetprotocol =
+    kernel::kMapped<pthread_mutexattr_getprotocol>;
 int32_t kroPthreadMutexInit(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes,
                             const char* name);
-int32_t kroPthreadMutexDestroy(pthread_mutex_t* mutex);
-int32_t kroPthreadMutexLock(pthread_mutex_t* mutex);
-int32_t kroPthreadMutexTrylock(pthread_mutex_t* mutex);
+inline constexpr auto kroPthreadMutexDestroy = kernel::kMapped<pthread_mutex_destroy>;
+inline constexpr auto kroPthreadMutexLock = kernel::kMapped<pthread_mutex_lock>;
+inline constexpr auto kroPthreadMutexTrylock = kernel::kMapped<pthread_mutex_trylock>;
 int32_t kroPthreadMutexTimedlock(pthread_mutex_t* mutex, uint32_t timeout_us);
-int32_t kroPthreadMutexUnlock(pthread_mutex_t* mutex);
+inline constexpr auto kroPthreadMutexUnlock = kernel::kMapped<pthread_mutex_unlock>;
 
 // Condition variables.
-int32_t kroPthreadCondattrInit(pthread_condattr_t* attributes);
-int32_t kroPthreadCondattrDestroy(pthread_condattr_t* attributes);
+
+inline constexpr auto kroPthreadCondattrInit = kernel::kMapped<pthread_condattr_init>;
+inline constexpr auto kroPthreadCondattrDestroy = kernel::kMapped<pthread_condattr_destroy>;
+inline constexpr auto kroPthreadCondattrSetpshared = kernel::kMapped<pthread_condattr_setpshared>;
+inline constexpr auto kroPthreadCondattrGetpshared = kernel::kMapped<pthread_condattr_getpshared>;
 int32_t kroPthreadCondInit(pthread_cond_t* condition, const pthread_condattr_t* attributes,
                            const char* name);
-int32_t kroPthreadCondDestroy(pthread_cond_t* condition);
-int32_t kroPthreadCondSignal(pthread_cond_t* condition);
-int32_t kroPthreadCondBroadcast(pthread_cond_t* condition);
-int32_t kroPthreadCondWait(pthread_cond_t* condition, pthread_mutex_t* mutex);
+inline constexpr auto kroPthreadCondDestroy = kernel::kMapped<pthread_cond_destroy>;
+inline constexpr auto kroPthreadCondSignal = kernel::kMapped<pthread_cond_signal>;
+inline constexpr auto kroPthreadCondBroadcast = kernel::kMapped<pthread_cond_broadcast>;
+inline constexpr auto kroPthreadCondWait = kernel::kMapped<pthread_cond_wait>;
 int32_t kroPthreadCondTimedwait(pthread_cond_t* condition, pthread_mutex_t* mutex,
                                 uint32_t timeout_us);
 
 // Read-write locks.
+
+inline constexpr auto kroPthreadRwlockattrInit = kernel::kMapped<pthread_rwlockattr_init>;
+inline constexpr auto kroPthreadRwlockattrDestroy = kernel::kMapped<pthread_rwlockattr_destroy>;
+inline constexpr auto kroPthreadRwlockattrSetpshared =
+    kernel::kMapped<pthread_rwlockattr_setpshared>;
+inline constexpr auto kroPthreadRwlockattrGetpshared =
+    kernel::kMapped<pthread_rwlockattr_getpshared>;
 int32_t kroPthreadRwlockInit(pthread_rwlock_t* lock, const pthread_rwlockattr_t* attributes,
                              const char* name);
-int32_t kroPthreadRwlockDestroy(pthread_rwlock_t* lock);
-int32_t kroPthreadRwlockRdlock(pthread_rwlock_t* lock);
-int32_t kroPthreadRwlockWrlock(pthread_rwlock_t* lock);
-int32_t kroPthreadRwlockTryrdlock(pthread_rwlock_t* lock);
-int32_t kroPthreadRwlockTrywrlock(pthread_rwlock_t* lock);
+inline constexpr auto kroPthreadRwlockDestroy = kernel::kMapped<pthread_rwlock_destroy>;
+inline constexpr auto kroPthreadRwlockRdlock = kernel::kMapped<pthread_rwlock_rdlock>;
+inline constexpr auto kroPthreadRwlockWrlock = kernel::kMapped<pthread_rwlock_wrlock>;
+inline constexpr auto kroPthreadRwlockTryrdlock = kernel::kMapped<pthread_rwlock_tryrdlock>;
+inline constexpr auto kroPthreadRwlockTrywrlock = kernel::kMapped<pthread_rwlock_trywrlock>;
 int32_t kroPthreadRwlockTimedrdlock(pthread_rwlock_t* lock, uint32_t timeout_us);
 int32_t kroPthreadRwlockTimedwrlock(pthread_rwlock_t* lock, uint32_t timeout_us);
-int32_t kroPthreadRwlockUnlock(pthread_rwlock_t* lock);
+inline constexpr auto kroPthreadRwlockUnlock = kernel::kMapped<pthread_rwlock_unlock>;
 
 // Barriers.
+
+inline constexpr auto kroPthreadBarrierattrInit = kernel::kMapped<pthread_barrierattr_init>;
+inline constexpr auto kroPthreadBarrierattrDestroy = kernel::kMapped<pthread_barrierattr_destroy>;
+inline constexpr auto kroPthreadBarrierattrSetpshared =
+    kernel::kMapped<pthread_barrierattr_setpshared>;
+inline constexpr auto kroPthreadBarrierattrGetpshared =
+    kernel::kMapped<pthread_barrierattr_getpshared>;
 int32_t kroPthreadBarrierInit(pthread_barrier_t* barrier, const pthread_barrierattr_t* attributes,
                               uint32_t count, const char* name);
-int32_t kroPthreadBarrierDestroy(pthread_barrier_t* barrier);
+inline constexpr auto kroPthreadBarrierDestroy = kernel::kMapped<pthread_barrier_destroy>;
 // 0, and -1 for one of the threads.
 int32_t kroPthreadBarrierWait(pthread_barrier_t* barrier);
