@@ -1,0 +1,287 @@
+#include "common_lib/json/parser.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <string_view>
+#include <vector>
+
+#include "base/descriptor.h"
+#include "common_lib/json/json_error.h"
+#include "platform/file.h"
+
+namespace kro::Json {
+namespace {
+
+// Reading and destroying a tree recurse once a level, on threads with small stacks.
+constexpr int kMaxDepth = 256;
+
+bool IsDigit(int32_t c) { return c >= '0' && c <= '9'; }
+
+bool EndsPlainText(char c) { return static_cast<unsigned char>(c) < 0x20 || c == '"' || c == '\\'; }
+
+void AppendUtf8(String& text, uint32_t code_point) {
+  const auto append = [&](uint32_t byte) { text += static_cast<char>(byte); };
+  const auto append_rest = [&](int shift) { append(0x80 | (code_point >> shift & 0x3F)); };
+  if (code_point < 0x80) {
+    append(code_point);
+  } else if (code_point < 0x800) {
+    append(0xC0 | code_point >> 6);
+    append_rest(0);
+  } else if (code_point < 0x10000) {
+    append(0xE0 | code_point >> 12);
+    append_rest(6);
+    append_rest(0);
+  } else {
+    append(0xF0 | code_point >> 18);
+    append_rest(12);
+    append_rest(6);
+    append_rest(0);
+  }
+}
+
+// A number without fraction and exponent: unsigned, or an integer when it has a minus sign. Null
+// when it does not fit.
+Value WholeNumber(std::string_view text) {
+  const bool negative = text.starts_with('-');
+  if (negative) text.remove_prefix(1);
+  uint64_t magnitude = 0;
+  const auto end = std::from_chars(text.data(), text.data() + text.size(), magnitude);
+  if (end.ec == std::errc::result_out_of_range) return {};
+  if (!negative) return magnitude;
+  if (magnitude > INT64_MAX) return {};
+  return -static_cast<int64_t>(magnitude);
+}
+
+// Reads one value with all that it holds. Each function returns false when the text does not follow
+// the grammar or the stream failed.
+class Reader {
+ public:
+  explicit Reader(InputStream& in) : in_(in) {}
+
+  bool ReadValue(Value& value) {
+    value.clear();
+    in_.skipWhiteSpace();
+    const int32_t c = in_.getChar();
+    switch (c) {
+      case '"':
+        value.set(ValueType::kString);
+        return ReadString(*value.referString());
+      case '[':
+        return ReadNested(value, &Reader::ReadArray);
+      case '{':
+        return ReadNested(value, &Reader::ReadObject);
+      case 'f':
+        return ReadWord("alse", value, false);
+      case 't':
+        return ReadWord("rue", value, true);
+      case 'n':
+        return in_.match("ull");
+      default:
+        in_.unGetChar();
+        return (IsDigit(c) || c == '-') && ReadNumber(value);
+    }
+  }
+
+ private:
+  bool ReadWord(std::string_view rest, Value& value, bool meaning) {
+    if (!in_.match(rest)) return false;
+    value = meaning;
+    return true;
+  }
+
+  bool ReadNested(Value& value, bool (Reader::*read)(Value&)) {
+    if (depth_ == kMaxDepth) return false;
+    depth_++;
+    const bool complete = (this->*read)(value);
+    depth_--;
+    return complete;
+  }
+
+  bool ReadChild(Value& child, const Value& container) {
+    child.setParent(&container);
+    return ReadValue(child);
+  }
+
+  bool ReadArray(Value& value) {
+    value.set(ValueType::kArray);
+    if (in_.expect(']')) return true;
+    do {
+      if (!ReadChild(value.referArray()->emplace_back(), value)) return false;
+    } while (in_.expect(','));
+    return in_.expect(']');
+  }
+
+  bool ReadObject(Value& value) {
+    value.set(ValueType::kObject);
+    if (in_.expect('}')) return true;
+    do {
+      String key;
+      if (!in_.expect('"') || !ReadString(key) || !in_.expect(':')) return false;
+      if (!ReadChild((*value.referObject())[std::move(key)], value)) return false;
+    } while (in_.expect(','));
+    return in_.expect('}');
+  }
+
+  // Behind the opening quote.
+  bool ReadString(String& text) {
+    for (;;) {
+      const std::string_view at_hand = in_.atHand();
+      const size_t plain =
+          std::find_if(at_hand.begin(), at_hand.end(), EndsPlainText) - at_hand.begin();
+      text.append(at_hand, 0, plain);
+      in_.skip(plain);
+
+      const int32_t c = in_.getChar();
+      if (c == '"') return true;
+      if (c < 0x20) return false;
+      if (c != '\\') {
+        text += static_cast<char>(c);
+      } else if (!ReadEscape(text)) {
+        return false;
+      }
+    }
+  }
+
+  bool ReadEscape(String& text) {
+    const int32_t c = in_.getChar();
+    switch (c) {
+      case '"':
+      case '/':
+      case '\\':
+        text += static_cast<char>(c);
+        return true;
+      case 'b':
+        text += '\b';
+        return true;
+      case 'f':
+        text += '\f';
+        return true;
+      case 'n':
+        text += '\n';
+        return true;
+      case 'r':
+        text += '\r';
+        return true;
+      case 't':
+        text += '\t';
+        return true;
+      case 'u':
+        return ReadCodePoint(text);
+      default:
+        return false;
+    }
+  }
+
+  // Four hexadecimal digits, or two such escapes that make a surrogate pair.
+  bool ReadCodePoint(String& text) {
+    uint32_t code_point;
+    if (!ReadHex(code_point)) return false;
+    if (code_point >= 0xDC00 && code_point <= 0xDFFF) return false;
+    if (code_point >= 0xD800 && code_point <= 0xDBFF) {
+      uint32_t low;
+      if (!in_.match("\\u") || !ReadHex(low) || low < 0xDC00 || low > 0xDFFF) return false;
+      code_point = 0x10000 + ((code_point - 0xD800) << 10) + (low - 0xDC00);
+    }
+    AppendUtf8(text, code_point);
+    return true;
+  }
+
+  bool ReadHex(uint32_t& number) {
+    char digits[4];
+    for (char& digit : digits) digit = static_cast<char>(in_.getChar());
+    return std::from_chars(digits, std::end(digits), number, 16).ptr == std::end(digits);
+  }
+
+  bool ReadNumber(Value& value) {
+    String text;
+    bool real = false;
+    int32_t c;
+    for (;;) {
+      c = in_.getChar();
+      if (c == '+' || c == '-' || c == '.' || c == 'e' || c == 'E') {
+        real = real || !text.empty();
+      } else if (!IsDigit(c)) {
+        break;
+      }
+      text += static_cast<char>(c);
+    }
+    in_.unGetChar();
+    if (in_.getResult() < 0) return false;
+
+    if (!real) value = WholeNumber(text);
+    if (value.getType() == ValueType::kNull) value = atof(text.c_str());
+    return true;
+  }
+
+  InputStream& in_;
+  int depth_ = 0;
+};
+
+int32_t ParseStream(Value& value, InputStream& in) {
+  if (!s_initparam) return kNotInitialized;
+  try {
+    const bool complete = Reader(in).ReadValue(value);
+    value.setParent(nullptr);
+    if (complete) return 0;
+  } catch (int) {
+    value.clear();
+    return kOutOfMemory;
+  }
+  return in.getResult() < 0 ? in.getResult() : kSyntaxError;
+}
+
+// Reads a file through a buffer. A read error counts as the end of the file.
+class FileDataProvider {
+ public:
+  FileDataProvider(const char* path, uint32_t buffer_size)
+      : buffer_(buffer_size), file_(platform::Open(path, platform::kReadOnlyFile, 0)) {}
+
+  int32_t Provide(char& next) {
+    if (!file_) return kNoFile;
+    if (position_ == filled_) {
+      position_ = 0;
+      filled_ = std::max<ssize_t>(read(file_.get(), buffer_.data(), buffer_.size()), 0);
+    }
+    if (position_ < filled_) next = buffer_[position_++];
+    return 0;
+  }
+
+ private:
+  std::vector<char, StlAlloc<char>> buffer_;
+  base::Descriptor file_;
+  size_t position_ = 0;
+  size_t filled_ = 0;
+};
+
+}  // namespace
+
+int32_t Parser::parse(Value& value, InputStream::Provider provider, void* user_data) {
+  InputStream in(provider, user_data);
+  return ParseStream(value, in);
+}
+
+int32_t Parser::parse(Value& value, const char* text, uint32_t length) {
+  InputStream in(std::string_view(text, text ? length : 0));
+  return ParseStream(value, in);
+}
+
+int32_t Parser::parse(Value& value, const char* path) {
+  if (!s_initparam) return kNotInitialized;
+  if (s_initparam->file_buffer_size == 0) return kNoFileBuffer;
+  try {
+    FileDataProvider file(path, s_initparam->file_buffer_size);
+    return parse(
+        value,
+        [](char& next, void* user_data) {
+          return static_cast<FileDataProvider*>(user_data)->Provide(next);
+        },
+        &file);
+  } catch (int) {
+    return kOutOfMemory;
+  }
+}
+
+}  // namespace kro::Json
