@@ -1,5 +1,8 @@
 // Requests to the other side of the console. They are recorded in the device's file
-// "boot_requests" and never done to the host.
+// "boot_requests" and never done to the host. Callers make one request at a time.
+//
+// Each request is a line: "reboot", "halt", or the wake cause of a boot in decimal, followed by a
+// blank and the data in hex if there are any.
 #pragma once
 
 #include <cstdint>

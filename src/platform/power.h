@@ -1,7 +1,7 @@
 // Power of the disk and the USB port. Simulated: nothing of the host is switched.
 //
 // Device 0 is the USB port. Device 1 is the disk, whose status and suspend mode go through the USB
-// control as well. The disk starts switched on.
+// control as well. The disk starts switched on, the USB port switched off.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace platform {
 
 enum PowerDevice : int32_t { kUsbPort = 0, kDisk = 1 };
 
-// Status 1: the device is powered. Mode 1: the device is suspended.
+// Status 1: the device works, which takes power as well. Mode 1: the device is suspended.
 int32_t SetUsbStatus(int32_t device, int32_t status);
 int32_t GetUsbStatus(int32_t device, int32_t* status);
 int32_t SetUsbMode(int32_t device, int32_t mode);
