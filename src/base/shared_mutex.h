@@ -1,22 +1,27 @@
 // A lock that many hold at the same time to read, and one alone to change.
 #pragma once
 
-#include <shared_mutex>
+#include <pthread.h>
 
 #include "base/thread_annotations.h"
 
 namespace base {
 
-// base::Lock (mutex.h) holds it alone, SharedLock together with others.
+// base::Lock (mutex.h) holds it alone, SharedLock together with others. Who waits to change goes
+// before new readers, so readers never starve a change; nobody may take it twice.
 class CAPABILITY("mutex") SharedMutex {
  public:
-  void Lock() ACQUIRE() { mutex_.lock(); }
-  void Unlock() RELEASE() { mutex_.unlock(); }
-  void LockShared() ACQUIRE_SHARED() { mutex_.lock_shared(); }
-  void UnlockShared() RELEASE_SHARED() { mutex_.unlock_shared(); }
+  constexpr SharedMutex() = default;
+  SharedMutex(const SharedMutex&) = delete;
+  SharedMutex& operator=(const SharedMutex&) = delete;
+
+  void Lock() ACQUIRE() { pthread_rwlock_wrlock(&lock_); }
+  void Unlock() RELEASE() { pthread_rwlock_unlock(&lock_); }
+  void LockShared() ACQUIRE_SHARED() { pthread_rwlock_rdlock(&lock_); }
+  void UnlockShared() RELEASE_SHARED() { pthread_rwlock_unlock(&lock_); }
 
  private:
-  std::shared_mutex mutex_;
+  pthread_rwlock_t lock_ = PTHREAD_RWLOCK_WRITER_NONRECURSIVE_INITIALIZER_NP;
 };
 
 class SCOPED_CAPABILITY SharedLock {

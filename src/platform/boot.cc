@@ -13,19 +13,23 @@
 namespace platform {
 namespace {
 
-// Adds the whole line or nothing.
-int32_t Record(std::string line) {
-  line += '\n';
-  const std::string path = DeviceFolder() + "/boot_requests";
-  const base::Descriptor file(open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644));
-  const off_t end = lseek(file.get(), 0, SEEK_END);
-  if (end < 0) return static_cast<int32_t>(ResultOf(end));
+int32_t Write(int file, const std::string& line) {
+  const int64_t result = ResultOf(write(file, line.data(), line.size()));
+  if (result < 0) return static_cast<int32_t>(result);
+  if (result < static_cast<int64_t>(line.size())) return -kNoSpace;
+  return ResultOf(fsync(file));
+}
 
-  const ssize_t written = write(file.get(), line.data(), line.size());
-  int32_t result = static_cast<int32_t>(ResultOf(written));
-  if (result >= 0) result = static_cast<size_t>(written) == line.size() ? 0 : -kNoSpace;
-  if (result == 0) result = static_cast<int32_t>(ResultOf(fsync(file.get())));
-  if (result < 0) ftruncate(file.get(), end);
+// Adds the whole line or nothing.
+int32_t Record(const std::string& request) {
+  const std::string path = DeviceFolder() + "/boot_requests";
+  const int32_t opened =
+      ResultOf(open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644));
+  if (opened < 0) return opened;
+  const base::Descriptor file(opened);
+  const off_t end = lseek(opened, 0, SEEK_END);
+  const int32_t result = Write(opened, request + "\n");
+  if (result < 0) ftruncate(opened, end);
   return result;
 }
 
@@ -46,7 +50,7 @@ int32_t BootMainProcessor(uint32_t cause, std::span<const uint8_t> data) {
     line += kDigits[byte >> 4];
     line += kDigits[byte & 15];
   }
-  return Record(std::move(line));
+  return Record(line);
 }
 
 int32_t RebootCoprocessor() { return End("reboot"); }

@@ -23,8 +23,8 @@ int32_t GetClock(int32_t clock_id, Timespec* time);
 int32_t SetRealTime(const Timespec& time);
 
 // The kernel's time zone: minutes east of UTC, to be added to UTC for local time. Always read and
-// written as a whole. Both are 0 until something sets them.
-struct TimeZone {
+// written as a whole, hence the alignment. Both are 0 until something sets them.
+struct alignas(8) TimeZone {
   int32_t minutes_east;
   int32_t daylight_saving_minutes;
 };

@@ -62,5 +62,8 @@ int32_t ErrorFromLinux(int linux_error);
 // A Linux call's result as a platform result: itself, or minus the translated `errno` if it is -1.
 // For use right after the call.
 int64_t ResultOf(int64_t linux_result);
+inline int32_t ResultOf(int linux_result) {
+  return static_cast<int32_t>(ResultOf(int64_t{linux_result}));
+}
 
 }  // namespace platform

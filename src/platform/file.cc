@@ -22,8 +22,6 @@
 namespace platform {
 namespace {
 
-int32_t Result(int64_t linux_result) { return static_cast<int32_t>(ResultOf(linux_result)); }
-
 // Opens a path in a folder of the host. "/", ".." and links lead no higher than that folder.
 int32_t OpenIn(int folder, const char* path, int linux_flags, mode_t mode = 0) {
   open_how how = {};
@@ -32,7 +30,8 @@ int32_t OpenIn(int folder, const char* path, int linux_flags, mode_t mode = 0) {
   how.resolve = RESOLVE_IN_ROOT;
   // The host gives up on ".." when anything at all is renamed meanwhile.
   for (int tries_left = 100;; --tries_left) {
-    const int32_t result = Result(syscall(SYS_openat2, folder, path, &how, sizeof how));
+    const int file = static_cast<int>(syscall(SYS_openat2, folder, path, &how, sizeof how));
+    const int32_t result = ResultOf(file);
     if (result != -kWouldBlock || tries_left == 0) return result;
   }
 }
@@ -167,7 +166,7 @@ int32_t WithFile(const char* path, Intent intent, int linux_flags, Call call) {
   const int32_t file = OpenIn(place.folder, place.path, linux_flags);
   if (file < 0) return file;
   const base::Descriptor owner(file);
-  return Result(call(file));
+  return ResultOf(call(file));
 }
 
 // The last name of a path that will be changed, in its open folder. A link of that name stands for
@@ -196,7 +195,7 @@ int32_t ChangeEntry(const char* path, Call call) {
   const base::SharedLock hold(tree.lock);
   Entry entry;
   if (const int32_t error = entry.Open(tree, path); error < 0) return error;
-  return Result(call(entry.folder.get(), entry.name));
+  return ResultOf(call(entry.folder.get(), entry.name));
 }
 
 constexpr struct {
@@ -275,7 +274,7 @@ int32_t Rename(const char* from, const char* to) {
   if (const int32_t error = source.Open(tree, from); error < 0) return error;
   if (const int32_t error = target.Open(tree, to); error < 0) return error;
   if (source.place.folder != target.place.folder) return -kOtherDevice;
-  return Result(renameat(source.folder.get(), source.name, target.folder.get(), target.name));
+  return ResultOf(renameat(source.folder.get(), source.name, target.folder.get(), target.name));
 }
 
 int32_t Mount(const char* path, const char* device, int32_t flags) {

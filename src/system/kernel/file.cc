@@ -7,11 +7,11 @@
 
 namespace {
 
-// The result of a call that is the host's own.
-int64_t HostResult(int64_t linux_result) {
+// The result of a call to the host itself.
+template <typename T>
+T HostResult(T linux_result) {
   return kernel::ResultOf(platform::ResultOf(linux_result));
 }
-int32_t HostStatus(int linux_result) { return static_cast<int32_t>(HostResult(linux_result)); }
 
 }  // namespace
 
@@ -19,7 +19,7 @@ int32_t kroKernelOpen(const char* path, int32_t flags, uint16_t mode) {
   return kernel::ResultOf(platform::Open(path, flags, mode));
 }
 
-int32_t kroKernelClose(int32_t descriptor) { return HostStatus(close(descriptor)); }
+int32_t kroKernelClose(int32_t descriptor) { return HostResult(close(descriptor)); }
 
 int64_t kroKernelRead(int32_t descriptor, void* buffer, size_t size) {
   return HostResult(read(descriptor, buffer, size));
@@ -57,7 +57,7 @@ int64_t kroKernelLseek(int32_t descriptor, int64_t offset, int32_t whence) {
   return HostResult(lseek(descriptor, offset, whence));
 }
 
-int32_t kroKernelFsync(int32_t descriptor) { return HostStatus(fsync(descriptor)); }
+int32_t kroKernelFsync(int32_t descriptor) { return HostResult(fsync(descriptor)); }
 
 void kroKernelSync() { sync(); }
 
@@ -66,7 +66,7 @@ int32_t kroKernelTruncate(const char* path, int64_t length) {
 }
 
 int32_t kroKernelFtruncate(int32_t descriptor, int64_t length) {
-  return HostStatus(ftruncate(descriptor, length));
+  return HostResult(ftruncate(descriptor, length));
 }
 
 int32_t kroKernelUnlink(const char* path) { return kernel::ResultOf(platform::Unlink(path)); }
@@ -88,7 +88,7 @@ int32_t kroKernelChmod(const char* path, uint16_t mode) {
 }
 
 int32_t kroKernelFchmod(int32_t descriptor, uint16_t mode) {
-  return HostStatus(fchmod(descriptor, mode));
+  return HostResult(fchmod(descriptor, mode));
 }
 
 int32_t kroKernelStat(const char* path, struct stat* status) {
@@ -96,5 +96,5 @@ int32_t kroKernelStat(const char* path, struct stat* status) {
 }
 
 int32_t kroKernelFstat(int32_t descriptor, struct stat* status) {
-  return HostStatus(fstat(descriptor, status));
+  return HostResult(fstat(descriptor, status));
 }

@@ -45,14 +45,14 @@ int32_t kroKernelSettimeofday(const KroKernelTimeval* time, const KroKernelTimez
 uint32_t kroKernelSleep(uint32_t seconds) { return sleep(seconds); }
 
 int32_t kroKernelUsleep(uint32_t microseconds) {
-  return static_cast<int32_t>(kernel::ResultOf(platform::ResultOf(usleep(microseconds))));
+  return kernel::ResultOf(platform::ResultOf(usleep(microseconds)));
 }
 
 int32_t kroKernelNanosleep(const KroKernelTimespec* time, KroKernelTimespec* left) {
   if (time == nullptr) return kBadAddress;
   const timespec wanted = {time->seconds, time->nanoseconds};
   timespec unslept = {};
-  const int64_t result = platform::ResultOf(nanosleep(&wanted, &unslept));
+  const int32_t result = platform::ResultOf(nanosleep(&wanted, &unslept));
   if (left != nullptr) *left = {unslept.tv_sec, static_cast<int32_t>(unslept.tv_nsec)};
-  return static_cast<int32_t>(kernel::ResultOf(result));
+  return kernel::ResultOf(result);
 }

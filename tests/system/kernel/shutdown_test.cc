@@ -1,0 +1,84 @@
+#include "system/kernel/shutdown.h"
+
+#include <thread>
+#include <vector>
+
+#include "base/result.h"
+#include "base/text.h"
+#include "device_fixture.h"
+
+namespace {
+
+class ShutdownTest : public DeviceTest {
+ protected:
+  std::string Recorded() {
+    std::ifstream file(device_.folder() / "boot_requests");
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+};
+
+TEST_F(ShutdownTest, RecordsTheCauseAndTheDataOfABoot) {
+  struct {
+    int32_t user_id;
+    char operation[32];
+  } download = {0x10000001, {}};
+  static_assert(sizeof download == 36);
+  base::CopyPadded(download.operation, "cancel");
+
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_UPDATE), 0);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "[ryx shutdown] boot MainSoC. (cause 0x8, data 0x00000000 0 byte)\n");
+  EXPECT_EQ(kroKernelShutdownEx(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_REMOTE_DOWNLOAD,
+                                sizeof download, &download),
+            0);
+  EXPECT_EQ(Recorded(), "8\n16 0100001063616e63656c" + std::string(52, '0') + "\n");
+}
+
+TEST_F(ShutdownTest, RefusesWithoutARecord) {
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(kroKernelShutdown(3, 16), base::ErrorCode(0x80020016));
+  EXPECT_EQ(kroKernelShutdown(-1, 0), base::ErrorCode(0x80020016));
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            "[ryx shutdown] Error (howto=3, wakeup_cause=0x10, ret=0x80020016)\n"
+            "[ryx shutdown] Error (howto=-1, wakeup_cause=0x0, ret=0x80020016)\n");
+  EXPECT_EQ(kroKernelShutdownEx(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, 4, 4, nullptr),
+            base::ErrorCode(0x8002000e));
+  EXPECT_EQ(Recorded(), "");
+
+  std::filesystem::create_directory(device_.folder() / "boot_requests");
+  for (int32_t howto : {0, 1, 2}) {
+    EXPECT_EQ(kroKernelShutdown(howto, 0), base::ErrorCode(0x80020015)) << howto;
+  }
+}
+
+TEST_F(ShutdownTest, HaltAndRebootEndTheProcess) {
+  const auto ends_well = testing::ExitedWithCode(0);
+  EXPECT_EXIT(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_POWER_OFF, 0), ends_well, "");
+  EXPECT_EXIT(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_REBOOT, 0), ends_well, "");
+  EXPECT_EQ(Recorded(), "halt\nreboot\n");
+}
+
+TEST_F(ShutdownTest, RequestsOfManyThreadsStandOneAfterTheOther) {
+  constexpr int kThreads = 8;
+  constexpr int kRequests = 5;
+  std::vector<std::thread> threads;
+  std::string longest(UINT16_MAX, 'x');
+  for (int i = 0; i < kThreads; ++i) {
+    threads.emplace_back([&] {
+      for (int j = 0; j < kRequests; ++j) {
+        EXPECT_EQ(kroKernelShutdownEx(1, 4, UINT16_MAX, longest.data()), 0);
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+
+  std::string line = "4 ";
+  for (size_t i = 0; i < longest.size(); ++i) line += "78";
+  std::ifstream file(device_.folder() / "boot_requests");
+  int lines = 0;
+  for (std::string recorded; std::getline(file, recorded); ++lines) ASSERT_TRUE(recorded == line);
+  EXPECT_EQ(lines, kThreads * kRequests);
+}
+
+}  // namespace

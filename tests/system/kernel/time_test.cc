@@ -1,0 +1,44 @@
+#include "system/kernel/time.h"
+
+#include "base/result.h"
+#include "device_fixture.h"
+
+namespace {
+
+using KernelTimeTest = DeviceTest;
+
+TEST_F(KernelTimeTest, SettingTheTimeOfDayMovesOnlyTheRealTimeClock) {
+  KroKernelTimespec uptime_before, uptime_after;
+  EXPECT_EQ(kroKernelClockGettime(5, &uptime_before), 0);
+  const KroKernelTimeval time = {1'000'000'000, 900'000};
+  const KroKernelTimezone zone = {540, 60};
+  EXPECT_EQ(kroKernelSettimeofday(&time, &zone), 0);
+
+  KroKernelTimeval now;
+  EXPECT_EQ(kroKernelGettimeofday(&now), 0);
+  EXPECT_GE(now.seconds * 1'000'000 + now.microseconds, 1'000'000'000'900'000);
+  EXPECT_LT(now.seconds, 1'000'000'100);
+  EXPECT_EQ(kroKernelClockGettime(5, &uptime_after), 0);
+  EXPECT_LT(uptime_after.seconds - uptime_before.seconds, 100);
+
+  // A null one is left as it is, and so are both when the time is none.
+  const KroKernelTimezone other_zone = {-60, 0};
+  for (int32_t microseconds : {-1, 1'000'000}) {
+    const KroKernelTimeval no_time = {0, microseconds};
+    EXPECT_EQ(kroKernelSettimeofday(&no_time, &other_zone), base::ErrorCode(0x80020016));
+  }
+  EXPECT_EQ(kroKernelSettimeofday(&time, nullptr), 0);
+  KroKernelTimezone zone_now;
+  EXPECT_EQ(kroKernelGettimezone(&zone_now), 0);
+  EXPECT_EQ(zone_now.minutes_east, 540);
+  EXPECT_EQ(zone_now.daylight_saving_minutes, 60);
+}
+
+TEST_F(KernelTimeTest, RefusesUnknownClocksAndNullPointers) {
+  KroKernelTimespec time;
+  EXPECT_EQ(kroKernelClockGettime(99, &time), base::ErrorCode(0x80020016));
+  EXPECT_EQ(kroKernelClockGettime(0, nullptr), base::ErrorCode(0x8002000e));
+  EXPECT_EQ(kroKernelGettimeofday(nullptr), base::ErrorCode(0x8002000e));
+}
+
+}  // namespace
