@@ -13,7 +13,8 @@
 namespace platform {
 namespace {
 
-constexpr size_t kSmallestStack = 256 * 1024;
+// Costs only what is touched. The thread sanitizer takes three quarters of it for itself.
+constexpr size_t kSmallestStack = 1024 * 1024;
 
 struct MutexTypePair {
   int32_t type;

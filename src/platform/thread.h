@@ -37,7 +37,7 @@ int32_t TimedWait(pthread_cond_t* condition, pthread_mutex_t* mutex,
 int32_t TimedReadLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 
-// Every stack size is accepted and raised to at least 256 KiB, since the C library alone needs more
+// Every stack size is accepted and raised to at least 1 MiB, since the C library alone needs more
 // than the coprocessor's threads ask for.
 int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
 

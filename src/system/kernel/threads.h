@@ -68,7 +68,7 @@ inline constexpr auto kroPthreadOnce = kernel::kMapped<pthread_once>;
 
 inline constexpr auto kroPthreadAttrInit = kernel::kMapped<pthread_attr_init>;
 inline constexpr auto kroPthreadAttrDestroy = kernel::kMapped<pthread_attr_destroy>;
-// The attributes of a running thread.
+// The attributes of a running thread. They hold memory until they are destroyed.
 inline constexpr auto kroPthreadAttrGet = kernel::kMapped<pthread_getattr_np>;
 inline constexpr auto kroPthreadAttrSetstack = kernel::kMapped<pthread_attr_setstack>;
 inline constexpr auto kroPthreadAttrGetstack = kernel::kMapped<pthread_attr_getstack>;
