@@ -1,0 +1,103 @@
+// What MD5, SHA-1 and SHA-256 have in common: the message is taken in blocks of 64 bytes, and its
+// end is filled up with its length. An `Algorithm` says what differs:
+//
+//   kInitialState         the chaining value before the first block
+//   kByteOrder            of the length and of the digest
+//   kNull, kDamaged       the result codes
+//   Transform             takes whole blocks into the chaining value
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+
+#include "system/digest/digest_context.h"
+
+namespace digest {
+
+template <typename Algorithm>
+class BlockDigest {
+ public:
+  using Context = KroDigestContext<Algorithm::kInitialState.size()>;
+
+  static int32_t Digest(const void* data, uint32_t size, uint8_t* digest) {
+    Context context;
+    Init(&context);
+    const int32_t result = Update(&context, data, size);
+    return result == 0 ? Result(&context, digest) : result;
+  }
+
+  static int32_t Init(Context* context) {
+    if (context == nullptr) return Algorithm::kNull;
+    // With the gaps between the members, which are stored too.
+    std::memset(context, 0, sizeof(*context));
+    std::ranges::copy(Algorithm::kInitialState, context->state);
+    return 0;
+  }
+
+  static int32_t Update(Context* context, const void* data, uint32_t size) {
+    if (context == nullptr || data == nullptr) return Algorithm::kNull;
+    if (context->buffered >= kBlockSize) return Algorithm::kDamaged;
+    Add(*context, {static_cast<const uint8_t*>(data), size});
+    return 0;
+  }
+
+  static int32_t Result(Context* context, uint8_t* digest) {
+    if (context == nullptr || digest == nullptr) return Algorithm::kNull;
+    if (context->buffered >= kBlockSize) return Algorithm::kDamaged;
+    if (context->result_taken == 0) TakeResult(*context);
+    std::ranges::copy(context->digest, digest);
+    return 0;
+  }
+
+ private:
+  static constexpr size_t kBlockSize = sizeof(Context::block);
+
+  static void Add(Context& context, std::span<const uint8_t> data) {
+    context.length += data.size();
+    context.result_taken = 0;
+    if (context.buffered > 0) {
+      const size_t count = std::min(data.size(), kBlockSize - context.buffered);
+      std::ranges::copy(data.first(count), context.block + context.buffered);
+      context.buffered = static_cast<uint16_t>(context.buffered + count);
+      data = data.subspan(count);
+      if (context.buffered < kBlockSize) return;
+      Algorithm::Transform(context.state, context.block, 1);
+    }
+    const size_t blocks = data.size() / kBlockSize;
+    Algorithm::Transform(context.state, data.data(), blocks);
+    data = data.subspan(blocks * kBlockSize);
+    std::ranges::copy(data, context.block);
+    context.buffered = static_cast<uint16_t>(data.size());
+  }
+
+  // Works on copies: the message may go on.
+  static void TakeResult(Context& context) {
+    std::array<uint8_t, 2 * kBlockSize> end{};
+    std::copy_n(context.block, context.buffered, end.begin());
+    end[context.buffered] = 0x80;
+    const size_t size =
+        context.buffered + 1 + sizeof(uint64_t) <= kBlockSize ? kBlockSize : 2 * kBlockSize;
+    Store(8 * context.length, &end[size - sizeof(uint64_t)]);
+
+    auto state = std::to_array(context.state);
+    Algorithm::Transform(state.data(), end.data(), size / kBlockSize);
+    for (size_t i = 0; i < state.size(); ++i)
+      Store(state[i], context.digest + i * sizeof(uint32_t));
+    context.result_taken = 1;
+  }
+
+  template <typename T>
+  static void Store(T value, uint8_t* out) {
+    for (size_t i = 0; i < sizeof(T); ++i) {
+      const size_t place = Algorithm::kByteOrder == std::endian::big ? sizeof(T) - 1 - i : i;
+      out[i] = static_cast<uint8_t>(value >> (8 * place));
+    }
+  }
+};
+
+}  // namespace digest
