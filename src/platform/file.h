@@ -30,7 +30,7 @@ enum OpenFlag : int32_t {
   kCloseOnExec = 0x100000,
 };
 
-// A descriptor, which the host closes when it starts another program.
+// A descriptor, which the host closes when it starts another program. -kInvalid for unknown flags.
 int32_t Open(const char* path, int32_t flags, mode_t mode);
 
 int32_t Stat(const char* path, struct stat* status);
@@ -48,7 +48,7 @@ int32_t ChangeMode(const char* path, mode_t mode);
 // it over: "/dev/da0x13.crypt" read-only at "/user" and "/dev/da0x14.crypt" at "/ryx_user".
 constexpr int32_t kMountReadOnly = 1;
 int32_t Mount(const char* path, const char* device, int32_t flags);
-// -kBusy while a file below `path` is open.
+// -kBusy while a file at or below `path` is open. There are no flags yet.
 int32_t Unmount(const char* path, int32_t flags);
 
 }  // namespace platform

@@ -1,5 +1,8 @@
 #include "system/kernel/shutdown.h"
 
+#include <signal.h>
+#include <sys/resource.h>
+
 #include <thread>
 #include <vector>
 
@@ -50,6 +53,24 @@ TEST_F(ShutdownTest, RefusesWithoutARecord) {
   for (int32_t howto : {0, 1, 2}) {
     EXPECT_EQ(kroKernelShutdown(howto, 0), base::ErrorCode(0x80020015)) << howto;
   }
+}
+
+TEST_F(ShutdownTest, AFullDiskLeavesNoPartOfALine) {
+  const char data[36] = {};
+  const auto request = [&] { return kroKernelShutdownEx(1, 16, sizeof data, data); };
+  EXPECT_EQ(request(), 0);
+  const std::string before = Recorded();
+
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  const rlimit full = {before.size() + 10, limit.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  EXPECT_EQ(request(), base::ErrorCode(0x8002001c));
+  setrlimit(RLIMIT_FSIZE, &limit);
+  EXPECT_EQ(Recorded(), before);
+  EXPECT_EQ(request(), 0);
+  EXPECT_EQ(Recorded(), before + before);
 }
 
 TEST_F(ShutdownTest, HaltAndRebootEndTheProcess) {

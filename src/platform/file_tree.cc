@@ -1,0 +1,126 @@
+#include "platform/file_tree.h"
+
+#include <fcntl.h>
+#include <linux/openat2.h>
+#include <string.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string_view>
+
+#include "base/mutex.h"
+#include "platform/device.h"
+#include "platform/errors.h"
+#include "platform/file.h"
+
+namespace platform {
+namespace {
+
+// Reads the next name of `path` and returns the rest. `seen` is the way so far in its shortest
+// form: "/user" after "/./user//", nothing at the top.
+const char* ReadName(const char* path, std::string* seen) {
+  const std::string_view name(path, strcspn(path, "/"));
+  if (name == "..") {
+    seen->resize(seen->empty() ? 0 : seen->rfind('/'));
+  } else if (!name.empty() && name != ".") {
+    seen->append("/").append(name);
+  }
+  path += name.size();
+  return path + strspn(path, "/");
+}
+
+std::string ShortestForm(const char* path) {
+  std::string seen;
+  while (*path != '\0') path = ReadName(path, &seen);
+  return seen;
+}
+
+// Whether this process has a file open in a folder of the host. The host tells where each open file
+// lies, or lay before it was unlinked.
+bool HasOpenFile(int folder) {
+  namespace fs = std::filesystem;
+  const fs::path descriptors = "/proc/self/fd";
+  const fs::path own = descriptors / std::to_string(folder);
+  std::error_code error;
+  const std::string top = fs::read_symlink(own, error).string() + "/";
+  for (fs::directory_iterator each(descriptors, error), end; !error && each != end;
+       each.increment(error)) {
+    std::error_code closed_meanwhile;
+    const std::string file = fs::read_symlink(each->path(), closed_meanwhile).string() + "/";
+    if (file.starts_with(top) && each->path() != own) return true;
+  }
+  return static_cast<bool>(error);
+}
+
+}  // namespace
+
+int32_t OpenIn(int folder, const char* path, int linux_flags, mode_t mode) {
+  open_how how = {};
+  how.flags = static_cast<uint64_t>(linux_flags | O_CLOEXEC);
+  how.mode = (linux_flags & O_CREAT) != 0 ? mode & 07777 : 0;
+  how.resolve = RESOLVE_IN_ROOT;
+  // The host gives up on ".." when anything at all is renamed meanwhile.
+  for (int tries_left = 100;; --tries_left) {
+    const int file = static_cast<int>(syscall(SYS_openat2, folder, path, &how, sizeof how));
+    const int32_t result = ResultOf(file);
+    if (result != -kWouldBlock || tries_left == 0) return result;
+  }
+}
+
+FileTree& FileTree::Get() {
+  static auto* const tree = new FileTree;  // stays: threads still use it while the process ends
+  return *tree;
+}
+
+FileTree::FileTree()
+    : root_(open((DeviceFolder() + "/root").c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)) {
+  const base::Lock hold(lock);
+  Mount("/user", "/dev/da0x13.crypt", kMountReadOnly);
+  Mount("/ryx_user", "/dev/da0x14.crypt", 0);
+}
+
+int32_t FileTree::Find(const char* path, Intent intent, Place* place) const {
+  if (path == nullptr) return -kBadAddress;
+  if (*path == '\0') return -kNoEntry;
+  *place = {root_.get(), path + strspn(path, "/")};
+  std::string seen;
+  for (const char* rest = path; *rest != '\0';) {
+    rest = ReadName(rest, &seen);
+    const auto found = partitions_.find(seen);
+    if (found == partitions_.end()) continue;
+    const Partition& partition = found->second;
+    if (!partition.folder) return -kNoEntry;
+    if (partition.read_only && intent == Intent::kChange) return -kReadOnly;
+    *place = {partition.folder.get(), rest};
+    break;
+  }
+  if (*place->path == '\0') place->path = ".";
+  return 0;
+}
+
+int32_t FileTree::Mount(const char* path, const char* device, int32_t flags) {
+  if (path == nullptr || device == nullptr) return -kBadAddress;
+  if ((flags & ~kMountReadOnly) != 0) return -kNotSupported;
+  const std::string mount_point = ShortestForm(path);
+  if (mount_point.empty()) return -kBusy;  // the root is there
+
+  const int32_t folder = OpenIn(root_.get(), device, O_PATH | O_DIRECTORY);
+  if (folder < 0) return folder;
+  Partition partition = {base::Descriptor(folder), flags == kMountReadOnly};
+  Partition& place = partitions_[mount_point];
+  if (place.folder) return -kBusy;
+  place = std::move(partition);
+  return 0;
+}
+
+int32_t FileTree::Unmount(const char* path) {
+  if (path == nullptr) return -kBadAddress;
+  const auto found = partitions_.find(ShortestForm(path));
+  if (found == partitions_.end() || !found->second.folder) return -kInvalid;
+  if (HasOpenFile(found->second.folder.get())) return -kBusy;
+  found->second = {};
+  return 0;
+}
+
+}  // namespace platform
