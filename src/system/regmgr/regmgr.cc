@@ -32,9 +32,9 @@ enum class State { kNotStarted, kLoading, kFailed, kLoaded };
 State g_state = State::kNotStarted;
 int32_t g_load_error;
 bool g_plain;
-Header g_header;               // record_count is that of the records kept
-Record g_regKey[kMaxRecords];  // the first g_header.record_count count
-uint8_t g_regBin[kDataAreaSize];
+Header g_header;  // with the number of the records kept
+Record g_regKey[kMaxRecords];
+uint8_t g_regBin[kDataAreaSize];  // values as stored, but not scrambled
 
 void regMgrAnaScr(std::span<uint8_t> unit) {
   if (!g_plain) settings_file::Scramble(unit);
@@ -47,12 +47,11 @@ size_t regMgrRyxDataSize(size_t value_size) {
 // 0 when `stored` is the digest of `data`, or when the file is plain.
 int32_t regMgrCheckHashForRYX(std::span<const uint8_t> data, std::span<const uint8_t> stored) {
   if (g_plain) return 0;
-  uint64_t digest;
-  if (data.empty() || stored.empty() || stored.size() > sizeof digest) {
+  if (data.empty() || stored.empty() || stored.size() > sizeof(uint64_t)) {
     REGMGR_LOG("No hash size... (0x%08x)\n", KRO_REGMGR_ERROR_NULL);
     return KRO_REGMGR_ERROR_NULL;
   }
-  digest = settings_file::Digest(data);
+  const uint64_t digest = settings_file::Digest(data);
   return memcmp(&digest, stored.data(), stored.size());
 }
 
@@ -125,7 +124,7 @@ int32_t LoadValues(int file) {
     const Record& record = g_regKey[no];
     if (record.type != SettingType::kText && record.type != SettingType::kBinary) continue;
     const size_t size = regMgrRyxDataSize(record.size);
-    if (size_t{record.value} + size >= kDataAreaSize) {
+    if (uint64_t{record.value} + size >= kDataAreaSize) {
       REGMGR_LOG("%s read error... [%zd/%zd] (%d) -> (%d)\n", kPath, size_t{g_header.data_size},
                  kDataAreaSize, static_cast<int>(g_header.record_count), static_cast<int>(no));
       g_header.record_count = no;
@@ -218,6 +217,7 @@ int32_t FindRecord(uint32_t id, SettingType type, const void* buffer, size_t siz
   return regMgrCheckAttr(id, type, size);
 }
 
+// The bytes of a text or a binary value, checked against their digest.
 int32_t FindValue(const Record& record, std::span<const uint8_t>* value) {
   std::span<const uint8_t> stored =
       std::span(g_regBin).subspan(record.value, regMgrRyxDataSize(record.size));
@@ -247,6 +247,7 @@ int32_t kroRegMgrModuleStart() {
 
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value) {
   const int32_t no = FindRecord(id, SettingType::kInteger, value, sizeof *value);
+  // Its second line tells a missing integer from other missing settings.
   if (no == KRO_REGMGR_ERROR_NOT_FOUND) REGMGR_LOG("Invalied regId %10u -> %08x\n", id, no);
   if (no < 0) return no;
   *value = static_cast<int32_t>(g_regKey[no].value);

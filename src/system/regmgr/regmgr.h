@@ -24,7 +24,8 @@ constexpr int32_t KRO_REGMGR_ERROR_NOT_STARTED = base::ErrorCode(0x800d0603);
 // Set in the load's error by every query after a failed load.
 constexpr int32_t KRO_REGMGR_ERROR_LOAD_FAILED = base::ErrorCode(0x800d8000);
 
-// Loads the settings. Always 0; a failure shows in every later query.
+// Loads the settings, anew when called again. Nobody else may ask meanwhile. Always 0; a failure
+// shows in every later query.
 int32_t kroRegMgrModuleStart();
 
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value);

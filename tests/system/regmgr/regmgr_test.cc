@@ -6,8 +6,11 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
 #include <fstream>
 #include <memory>
+#include <span>
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -98,7 +101,9 @@ TEST_F(SampleSettings, AnswerEveryQueryAlikeInBothForms) {
   EXPECT_THAT(answers, Each(testing::Field(&Answer::result, 0)));
   EXPECT_EQ(answers, LoadAndAskAll(device_, scrambled));
 
-  EXPECT_EQ(Ask(setting::kTimeZone, SettingType::kInteger, 4).value, std::string("&\0\0\0", 4));
+  int32_t time_zone;
+  EXPECT_EQ(kroRegMgrGetInt(setting::kTimeZone, &time_zone), 0);
+  EXPECT_EQ(time_zone, 38);
   EXPECT_STREQ(Ask(setting::kHostName, SettingType::kText, 65).value.c_str(), "Living room");
   EXPECT_EQ(Ask(setting::kUserAccountId[1], SettingType::kBinary, 8).value,
             std::string("\x02\0\x66\x55\x44\x33\x22\x11", 8));
@@ -123,23 +128,26 @@ class DamagedSettings : public DeviceTest {
   }
 };
 
-// Every truncation and every bit changed: a scrambled file shows the damage, a plain one does no
-// harm.
-TEST_F(DamagedSettings, ShowOrDoNoHarm) {
-  const Bytes plain = Settings(SettingsForm::kPlain);
-  for (size_t size = 0; size < plain.size(); ++size) {
-    const auto answers = LoadAndAskAll(device_, std::span(plain).first(size));
-    ASSERT_THAT(answers, LoadFailed(KRO_REGMGR_ERROR_SHORT_READ)) << size;
+TEST_F(DamagedSettings, ThatEndEarly) {
+  for (SettingsForm form : {SettingsForm::kPlain, SettingsForm::kScrambled}) {
+    const Bytes file = Settings(form);
+    for (size_t size = 0; size < file.size(); ++size) {
+      const auto answers = LoadAndAskAll(device_, std::span(file).first(size));
+      ASSERT_THAT(answers, LoadFailed(KRO_REGMGR_ERROR_SHORT_READ)) << size;
+    }
   }
+}
+
+// Nothing shows the damage, but for the sanitizer.
+TEST_F(DamagedSettings, WithAnyBitChangedInAPlainFile) {
+  const Bytes plain = Settings(SettingsForm::kPlain);
   for (size_t bit = 0; bit < 8 * plain.size(); ++bit) {
     LoadAndAskAll(device_, WithBitChanged(plain, bit));
   }
+}
 
+TEST_F(DamagedSettings, WithAnyBitChangedInAScrambledFile) {
   const Bytes scrambled = Settings(SettingsForm::kScrambled);
-  for (size_t size = 0; size < scrambled.size(); ++size) {
-    const auto answers = LoadAndAskAll(device_, std::span(scrambled).first(size));
-    ASSERT_THAT(answers, LoadFailed(KRO_REGMGR_ERROR_SHORT_READ)) << size;
-  }
   const std::vector<Answer> right = LoadAndAskAll(device_, scrambled);
   const size_t values = sizeof(Header) + kSettingCount * sizeof(Record);
   for (size_t bit = 0; bit < 8 * scrambled.size(); ++bit) {
@@ -156,6 +164,24 @@ TEST_F(DamagedSettings, ShowOrDoNoHarm) {
       ASSERT_EQ(answers, right) << bit;
     }
   }
+}
+
+// A text has its zero byte at least. One without any bytes has no digest either.
+TEST_F(DamagedSettings, WithATextOfNoBytes) {
+  std::istringstream text("HostName = x\n");
+  Bytes file = lab::MakeSettingsFile(text, SettingsForm::kScrambled);
+  const std::span<uint8_t> stored = std::span(file).subspan(sizeof(Header), sizeof(Record));
+  settings_file::Scramble(stored);
+  Record record;
+  memcpy(&record, stored.data(), sizeof record);
+  record.size = 0;
+  record.digest = 0;
+  record.digest = static_cast<uint16_t>(settings_file::Digest(BytesOf(record)));
+  memcpy(stored.data(), &record, sizeof record);
+  settings_file::Scramble(stored);
+  WriteSettingsFile(device_, file);
+  kroRegMgrModuleStart();
+  EXPECT_EQ(Ask(setting::kHostName, SettingType::kText, 65).result, KRO_REGMGR_ERROR_DATA_DIGEST);
 }
 
 class SettingsFile : public DeviceTest {
