@@ -86,17 +86,19 @@ class BlockDigest {
 
     auto state = std::to_array(context.state);
     Algorithm::Transform(state.data(), end.data(), size / kBlockSize);
-    for (size_t i = 0; i < state.size(); ++i)
-      Store(state[i], context.digest + i * sizeof(uint32_t));
+    uint8_t* out = context.digest;
+    for (const uint32_t word : state) out = Store(word, out);
     context.result_taken = 1;
   }
 
+  // Answers the place after the number.
   template <typename T>
-  static void Store(T value, uint8_t* out) {
+  static uint8_t* Store(T number, uint8_t* out) {
     for (size_t i = 0; i < sizeof(T); ++i) {
       const size_t place = Algorithm::kByteOrder == std::endian::big ? sizeof(T) - 1 - i : i;
-      out[i] = static_cast<uint8_t>(value >> (8 * place));
+      *out++ = static_cast<uint8_t>(number >> (8 * place));
     }
+    return out;
   }
 };
 

@@ -28,6 +28,7 @@ uint32_t Mix(size_t round, uint32_t x, uint32_t y, uint32_t z) {
     case 0:
       return z ^ (x & (y ^ z));
     case 1:
+      // Not "|": as a sum, all but `x`, which comes last, can be added beforehand.
       return (x & z) + (y & ~z);
     case 2:
       return x ^ (y ^ z);
@@ -36,7 +37,7 @@ uint32_t Mix(size_t round, uint32_t x, uint32_t y, uint32_t z) {
   }
 }
 
-void Transform(uint32_t* state, const uint8_t* blocks, size_t count) {
+void TransformMd5(uint32_t* state, const uint8_t* blocks, size_t count) {
   for (; count > 0; --count, blocks += 64) {
     uint32_t words[16];
     static_assert(std::endian::native == std::endian::little);
@@ -63,7 +64,7 @@ struct Md5 {
   static constexpr std::endian kByteOrder = std::endian::little;
   static constexpr int32_t kNull = KRO_MD5_ERROR_NULL;
   static constexpr int32_t kDamaged = KRO_MD5_ERROR_DAMAGED_CONTEXT;
-  static constexpr auto Transform = ::Transform;
+  static constexpr auto Transform = TransformMd5;
 };
 
 using Blocks = digest::BlockDigest<Md5>;
