@@ -10,7 +10,7 @@
 #include <cstring>
 #include <memory>
 
-// The address sanitizer is told which memory is handed out; only the code below may touch the rest.
+// The address sanitizer is told what is handed out; only the code below may touch the rest.
 #if defined(__clang__)
 #include <sanitizer/asan_interface.h>
 #pragma clang attribute push(__attribute__((no_sanitize("address"))), apply_to = function)
@@ -23,12 +23,7 @@ namespace platform {
 namespace {
 
 constexpr size_t kAlignment = 16;
-constexpr size_t kLargestSpace = size_t{1} << 39;  // the classes end there
-
-[[noreturn]] void StopDamaged(const void* block) {
-  fprintf(stderr, "memory space: damaged, foreign or freed block at %p\n", block);
-  abort();
-}
+constexpr size_t kLargestSpace = 0xfffffff0;
 
 constexpr size_t RoundUp(size_t size, size_t alignment) {
   return (size + alignment - 1) & ~(alignment - 1);
@@ -36,9 +31,9 @@ constexpr size_t RoundUp(size_t size, size_t alignment) {
 
 // Classes are spaced like floating-point numbers: up to 512 bytes each size has its own, above that
 // there are 16 for each power of two.
-size_t ClassOf(size_t size) {
+constexpr size_t ClassOf(size_t size) {
   const size_t units = size / kAlignment;
-  const int exponent = std::max<int>(std::bit_width(units), 5) - 5;
+  const int exponent = std::bit_width(units | 16) - 5;
   return 16 * exponent + (units >> exponent);
 }
 
@@ -51,84 +46,90 @@ size_t ClassOf(size_t size) {
 // "before" is the end of the caller's memory in front, too; it says where the block in front begins
 // only while that one is free. A record of size 0 ends the row.
 struct MemorySpace::Block {
-  enum Flag : uint64_t { kInUse = 0, kFree = 1, kAfterFree = 2 };
+  enum Flag : uint32_t { kInUse = 0, kFree = 1, kAfterFree = 2 };
 
   Block* before;
-  uint64_t record;
-  // Only while the block is free: the next one in its list, and the pointer that points here.
-  Block* next;
-  Block** link;
+  uint32_t size_and_flags;
+  uint32_t seal;
+  Links links;  // only while the block is free
 
-  static Block* Of(const void* memory) {
-    return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(memory) - kAlignment);
+  static constexpr size_t kRecordSize = 8;
+  static constexpr size_t kEndSize = 16;  // "before" and the last record
+
+  // The size of a block with `size` bytes for the caller; too large for any space if that is.
+  static size_t SizeFor(size_t size) {
+    const size_t needed = RoundUp(std::min(size, kLargestSpace) + kRecordSize, kAlignment);
+    return std::max(needed, sizeof(Block));
   }
-  void* memory() { return &next; }
+  static Block* Of(const void* memory) {
+    return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(memory) - offsetof(Block, links));
+  }
+  void* memory() { return &links; }
   Block* After(size_t size) {
     return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(this) + size);
   }
 
-  void Set(size_t size, uint64_t flags) { record = Sealed(size | flags); }
-  size_t size() const { return Value() & ~(kAlignment - 1); }
-  bool Is(Flag flag) const { return Value() & flag; }
+  size_t size() const { return size_and_flags & ~uint32_t{kAlignment - 1}; }
+  bool Is(Flag flag) const { return size_and_flags & flag; }
+  void Set(size_t size, Flag flag) {
+    size_and_flags = static_cast<uint32_t>(size) | flag;
+    seal = Seal();
+  }
+  // Tells a block in use whether the one in front of it is free.
+  void SetAfterFree(bool after_free) {
+    Check();
+    Set(size(), after_free ? kAfterFree : kInUse);
+  }
+
+  // The seal is wrong if the record was overwritten, went up in another block or never was one.
+  // Each record is checked before anything is changed on its word.
+  void Check() const {
+    if (seal != Seal()) Stop();
+  }
+  [[noreturn]] void Stop() const {
+    fprintf(stderr, "memory space: freed twice, foreign or damaged: block %p\n",
+            static_cast<const void*>(&links));
+    abort();
+  }
 
  private:
-  // Size and flags take the lower 40 bits. Above them is a seal over them and the block's address,
-  // which shows a record that was overwritten or never was one.
-  static constexpr uint64_t kValueMask = (uint64_t{1} << 40) - 1;
-  uint64_t Value() const {
-    const uint64_t value = record & kValueMask;
-    if (record != Sealed(value)) StopDamaged(this);
-    return value;
-  }
-  uint64_t Sealed(uint64_t value) const {
-    const uint64_t mixed = (value ^ reinterpret_cast<uintptr_t>(this)) * 0x9e3779b97f4a7c15;
-    return (mixed & ~kValueMask) | value;
+  uint32_t Seal() const {
+    return size_and_flags ^ static_cast<uint32_t>(reinterpret_cast<uintptr_t>(this)) ^ 0x9e3779b9;
   }
 };
-
-namespace {
-
-constexpr size_t kRecord = 8;
-constexpr size_t kSmallestBlock = 32;  // holds the fields of a free block
-constexpr size_t kEndOfRow = 16;
-
-// The size of a block that gives the caller `size` bytes. What is too large for every space stays
-// so.
-constexpr size_t BlockSize(size_t size) {
-  return std::max(RoundUp(std::min(size, kLargestSpace) + kRecord, kAlignment), kSmallestBlock);
-}
-
-}  // namespace
 
 MemorySpace* MemorySpace::Create(void* block, size_t size) {
   if (!std::align(kAlignment, sizeof(MemorySpace), block, size)) return nullptr;
   size = std::min(size, kLargestSpace) & ~(kAlignment - 1);
-  const size_t classes = ClassOf(size) + 1;
-  const size_t own_size = RoundUp(sizeof(MemorySpace) + classes * sizeof(Block*), kAlignment);
-  if (size < own_size + kSmallestBlock + kEndOfRow) return nullptr;
+  const size_t list_count = ClassOf(size) + 1;
+  const size_t own_size = RoundUp(sizeof(MemorySpace) + list_count * sizeof(Links), kAlignment);
+  if (size < own_size + sizeof(Block) + Block::kEndSize) return nullptr;
 
   char* const begin = static_cast<char*>(block);
-  auto* lists = reinterpret_cast<Block**>(begin + sizeof(MemorySpace));
-  std::fill_n(lists, classes, nullptr);
+  auto* lists = reinterpret_cast<Links*>(begin + sizeof(MemorySpace));
   auto* first = reinterpret_cast<Block*>(begin + own_size);
-  auto* space = new (block) MemorySpace(lists, first, size - own_size - kEndOfRow);
+  auto* space =
+      new (block) MemorySpace(lists, list_count, first, size - own_size - Block::kEndSize);
   ASAN_POISON_MEMORY_REGION(block, size);
   return space;
 }
 
-MemorySpace::MemorySpace(Block** lists, Block* first, size_t size)
+MemorySpace::MemorySpace(Links* lists, size_t list_count, Block* first, size_t size)
     : lists_(lists), first_(first), size_(size) {
+  // A search looks at the class above the one it wants, too.
+  static_assert(ClassOf(kLargestSpace) + 1 < 64 * kClassWords);
+  for (Links* list = lists; list != lists + list_count; ++list) *list = {list, list};
   first->After(size)->Set(0, Block::kInUse);
   AddFree(first, size);
 }
 
 void MemorySpace::Destroy() {
-  [[maybe_unused]] Block* const end = first_->After(size_ + kEndOfRow);
-  ASAN_UNPOISON_MEMORY_REGION(this, reinterpret_cast<char*>(end) - reinterpret_cast<char*>(this));
+  [[maybe_unused]] const void* end = first_->After(size_ + Block::kEndSize);
+  ASAN_UNPOISON_MEMORY_REGION(this, static_cast<const char*>(end) - reinterpret_cast<char*>(this));
 }
 
 void* MemorySpace::Allocate(size_t size) {
-  size = BlockSize(size);
+  size = Block::SizeFor(size);
   Block* block = FindFree(size);
   if (block == nullptr) return nullptr;
   RemoveFree(block);
@@ -137,8 +138,7 @@ void* MemorySpace::Allocate(size_t size) {
 
 void* MemorySpace::AllocateAligned(size_t alignment, size_t size) {
   if (alignment <= kAlignment) return Allocate(size);
-  if (alignment > size_) return nullptr;
-  size = BlockSize(size);
+  size = Block::SizeFor(size);
   Block* block = FindFree(size + alignment + kAlignment);
   if (block == nullptr) return nullptr;
   RemoveFree(block);
@@ -147,7 +147,7 @@ void* MemorySpace::AllocateAligned(size_t alignment, size_t size) {
   size_t whole = block->size();
   const auto address = reinterpret_cast<uintptr_t>(block->memory());
   size_t gap = RoundUp(address, alignment) - address;
-  if (gap != 0 && gap < kSmallestBlock) gap += alignment;
+  if (gap != 0 && gap < sizeof(Block)) gap += alignment;
   if (gap != 0) {
     Block* front = block;
     block = front->After(gap);
@@ -162,11 +162,11 @@ void* MemorySpace::Reallocate(void* memory, size_t size) {
   if (memory == nullptr) return Allocate(size);
   Block* block = BlockInUse(memory);
   const size_t old_size = block->size();
-  const size_t new_size = BlockSize(size);
+  const size_t new_size = Block::SizeFor(size);
   Block* next = block->After(old_size);
   const size_t whole = old_size + (next->Is(Block::kFree) ? next->size() : 0);
   if (new_size <= whole) {
-    if (whole != old_size) RemoveFree(next);
+    if (next->Is(Block::kFree)) RemoveFree(next);
     used_ -= old_size;
     return Use(block, whole, new_size);
   }
@@ -186,21 +186,25 @@ void MemorySpace::Free(void* memory) {
 
   Block* next = block->After(size);
   if (next->Is(Block::kFree)) {
-    size += next->size();
     RemoveFree(next);
+    size += next->size();
   }
   if (block->Is(Block::kAfterFree)) {
     Block* before = block->before;
-    if (!Contains(before) || before->After(before->size()) != block) StopDamaged(block);
+    if (!Contains(before) || before->After(before->size()) != block) block->Stop();
     RemoveFree(before);
     size += before->size();
-    block->record = 0;  // shows when the block is freed again
+    block->seal = 0;  // no longer a block, which shows if it is freed again
     block = before;
   }
   AddFree(block, size);
 }
 
-size_t MemorySpace::UsableSize(const void* memory) { return Block::Of(memory)->size() - kRecord; }
+size_t MemorySpace::UsableSize(const void* memory) {
+  const Block* block = Block::Of(memory);
+  block->Check();
+  return block->size() - Block::kRecordSize;
+}
 
 size_t MemorySpace::size() const { return size_; }
 size_t MemorySpace::used() const { return used_; }
@@ -211,65 +215,70 @@ bool MemorySpace::Contains(const Block* block) const {
 
 MemorySpace::Block* MemorySpace::BlockInUse(const void* memory) const {
   Block* block = Block::Of(memory);
-  if (!Contains(block) || block->Is(Block::kFree)) StopDamaged(block);
+  if (!Contains(block) || block->Is(Block::kFree)) block->Stop();
+  block->Check();
   return block;
 }
 
-// The first free block of that class may be large enough; in any class above, all are.
+// The first free block of the size's own class may be large enough; in any class above, all are.
 MemorySpace::Block* MemorySpace::FindFree(size_t size) const {
   if (size > size_) return nullptr;
   size_t size_class = ClassOf(size);
-  Block* first = lists_[size_class];
-  if (first != nullptr && first->size() >= size) return first;
+  const Links* list = &lists_[size_class];
+  if (list->next != list && Block::Of(list->next)->size() >= size) return Block::Of(list->next);
 
   ++size_class;
   size_t word = size_class / 64;
   uint64_t classes = filled_[word] & (~uint64_t{0} << size_class % 64);
   while (classes == 0) {
-    if (++word == std::size(filled_)) return nullptr;
+    if (++word == kClassWords) return nullptr;
     classes = filled_[word];
   }
-  return lists_[word * 64 + std::countr_zero(classes)];
+  return Block::Of(lists_[64 * word + std::countr_zero(classes)].next);
 }
 
-// Makes a free block of `size` bytes at `block`. Its neighbours are in use.
+// Makes a free block of `size` bytes, whose neighbours are in use.
 void MemorySpace::AddFree(Block* block, size_t size) {
   block->Set(size, Block::kFree);
   Block* after = block->After(size);
   after->before = block;
-  after->Set(after->size(), Block::kAfterFree);
+  after->SetAfterFree(true);
 
   const size_t size_class = ClassOf(size);
-  block->link = &lists_[size_class];
-  block->next = *block->link;
-  if (block->next != nullptr) block->next->link = &block->next;
-  *block->link = block;
+  Links* list = &lists_[size_class];
+  block->links = {list->next, list};
+  list->next->previous = &block->links;
+  list->next = &block->links;
   filled_[size_class / 64] |= uint64_t{1} << size_class % 64;
-  ASAN_POISON_MEMORY_REGION(&block->record, size);
+  ASAN_POISON_MEMORY_REGION(&block->size_and_flags, size);
 }
 
 void MemorySpace::RemoveFree(Block* block) {
-  Block* next = block->next;
-  if (*block->link != block || (next != nullptr && next->link != &block->next)) StopDamaged(block);
-  *block->link = next;
-  if (next != nullptr) next->link = block->link;
-  const size_t size_class = ClassOf(block->size());
-  if (lists_[size_class] == nullptr) filled_[size_class / 64] &= ~(uint64_t{1} << size_class % 64);
+  block->Check();
+  Links* const links = &block->links;
+  const auto [next, previous] = *links;
+  if (next->previous != links || previous->next != links) block->Stop();
+  next->previous = previous;
+  previous->next = next;
+  if (next == previous) {  // only the list itself is left in the ring
+    const size_t size_class = next - lists_;
+    filled_[size_class / 64] &= ~(uint64_t{1} << size_class % 64);
+  }
 }
 
-// Hands out `size` of the `whole` bytes at `block`, which is in no list. The rest becomes a free
-// block if it is large enough for one; what follows `whole` is in use.
+// Hands out `size` of the `whole` bytes at `block`, which is in no list. What is left becomes a
+// free block if it is large enough for one. The neighbour after `whole` is in use.
 void* MemorySpace::Use(Block* block, size_t whole, size_t size) {
-  if (whole - size < kSmallestBlock) size = whole;
+  if (whole - size < sizeof(Block)) size = whole;
   block->Set(size, block->Is(Block::kAfterFree) ? Block::kAfterFree : Block::kInUse);
   Block* after = block->After(size);
   if (size == whole) {
-    after->Set(after->size(), Block::kInUse);
+    after->SetAfterFree(false);
   } else {
     AddFree(after, whole - size);
   }
   used_ += size;
-  ASAN_UNPOISON_MEMORY_REGION(block->memory(), size - kRecord);
+  ASAN_UNPOISON_MEMORY_REGION(block->memory(), size - Block::kRecordSize);
   return block->memory();
 }
 

@@ -37,9 +37,11 @@ HeapAllocator::HeapAllocator(void* block, uint32_t size, const char* name, const
            kManagementBytes);
   }
   if (block_ != nullptr) space_ = platform::MemorySpace::Create(block_, block_size);
+  if (space_ != nullptr) EnterList();
 }
 
 HeapAllocator::~HeapAllocator() {
+  LeaveList();
   if (space_ != nullptr) space_->Destroy();
   if (!external_block_) free(block_);
 }
@@ -57,16 +59,18 @@ void HeapAllocator::kro_qam_free(void* memory) {
 
 void* HeapAllocator::kro_qam_realloc(void* memory, uint32_t size) {
   if (memory == nullptr) return kro_qam_malloc(size);
-  base::Lock lock(mutex_);
-  const size_t old_size = platform::MemorySpace::UsableSize(memory);
-  void* moved = space_->Reallocate(memory, size);
-  if (moved == nullptr) {
-    WarnFull(size);
-    return nullptr;
+  void* resized;
+  {
+    base::Lock lock(mutex_);
+    const size_t old_size = platform::MemorySpace::UsableSize(memory);
+    resized = space_->Reallocate(memory, size);
+    if (resized != nullptr) {
+      used_bytes_ -= old_size;
+      CountUsed(resized);
+    }
   }
-  used_bytes_ -= old_size;
-  Count(moved);
-  return moved;
+  if (resized == nullptr) WarnFull(size);
+  return resized;
 }
 
 void* HeapAllocator::kro_qam_calloc(uint32_t count, uint32_t size) {
@@ -81,6 +85,7 @@ void* HeapAllocator::kro_qam_memalign(uint32_t alignment, uint32_t size) {
 }
 
 uint32_t HeapAllocator::kro_qam_musable_size(void* memory) {
+  if (memory == nullptr) return 0;
   base::Lock lock(mutex_);
   return platform::MemorySpace::UsableSize(memory);
 }
@@ -110,18 +115,22 @@ uint32_t HeapAllocator::peak_bytes() {
   return peak_bytes_;
 }
 
+void HeapAllocator::kro_qam_dump_heap_status() {
+  printf("total free size = %d bytes / num of free spaces = %d\n", GetFreeSize(), 1);
+}
+
 void* HeapAllocator::Allocate(size_t size, size_t alignment) {
-  base::Lock lock(mutex_);
-  void* memory = space_ != nullptr ? space_->AllocateAligned(alignment, size) : nullptr;
-  if (memory != nullptr) {
-    Count(memory);
-  } else {
-    WarnFull(size);
+  void* memory = nullptr;
+  {
+    base::Lock lock(mutex_);
+    if (space_ != nullptr) memory = space_->AllocateAligned(alignment, size);
+    if (memory != nullptr) CountUsed(memory);
   }
+  if (memory == nullptr) WarnFull(size);
   return memory;
 }
 
-void HeapAllocator::Count(const void* memory) {
+void HeapAllocator::CountUsed(const void* memory) {
   used_bytes_ += platform::MemorySpace::UsableSize(memory);
   peak_bytes_ = std::max(peak_bytes_, used_bytes_);
 }

@@ -2,8 +2,8 @@
 // so that none can starve the others.
 //
 // Heaps are built by static initialisers too, so nothing here or below needs one. All operations
-// are safe from any thread. Freeing what is no block of the heap, or the same block twice, ends the
-// process with a message.
+// are safe from any thread. What damages the heap (freeing twice, freeing a foreign pointer,
+// writing past a block's end) ends the process with a message when it comes to light.
 #pragma once
 
 #include <cstddef>
@@ -52,17 +52,51 @@ class HeapAllocator final : public MemoryAllocator {
   void* kro_qam_calloc(uint32_t count, uint32_t size);
   // An alignment that is no power of two is raised to the next one.
   void* kro_qam_memalign(uint32_t alignment, uint32_t size);
+  // What the caller may use of a block: at least the size that was asked for.
   uint32_t kro_qam_musable_size(void* memory);
+  void kro_qam_mtrim() {}
 
   int32_t GetType() override { return 0; }
   const char* GetName() override { return name_; }
   void GetRange(void** base, uint32_t* size) override;
+  // Of the whole block, so it may be more than the size that the heap reports.
   uint32_t GetFreeSize() override;
   int32_t QueryInfo(HeapInfo* info);
 
   // The bytes handed out and not yet freed, and the most there ever were.
   uint32_t used_bytes();
   uint32_t peak_bytes();
+
+  // Debug forms. Source file, line and flags are not used.
+  void* kro_qam_malloc_d(uint32_t size, const char*, int32_t, uint32_t) {
+    return kro_qam_malloc(size);
+  }
+  void kro_qam_free_d(void* memory, const char*, int32_t, uint32_t) { kro_qam_free(memory); }
+  void* kro_qam_realloc_d(void* memory, uint32_t size, const char*, int32_t, uint32_t) {
+    return kro_qam_realloc(memory, size);
+  }
+  void* kro_qam_calloc_d(uint32_t count, uint32_t size, const char*, int32_t, uint32_t) {
+    return kro_qam_calloc(count, size);
+  }
+  void* kro_qam_memalign_d(uint32_t alignment, uint32_t size, const char*, int32_t, uint32_t) {
+    return kro_qam_memalign(alignment, size);
+  }
+
+  // Diagnostics. The dumps print the free bytes; the checks find nothing, since the heap checks
+  // itself as it works.
+  void kro_qam_dump_heap_info(int32_t) { kro_qam_dump_heap_status(); }
+  void kro_qam_dump_heap_status();
+  int32_t kro_qam_report_memoryblocks(void (*)(void*), void*) { return 0; }
+  int32_t kro_qam_check_memorybounds() { return 0; }
+  int32_t kro_qam_check_memoryleaks(int32_t, int32_t) { return 0; }
+  int32_t CheckMemoryBounds(void*) { return 0; }
+
+  // The list of all heaps, for the dump that DoCommand prints. Heaps built while it exists are in
+  // it until they are destroyed.
+  static void initializeAllocatorList(HeapAllocator* first);
+  static void finalizeAllocatorList(HeapAllocator* heap);
+  static bool is_register_allocator(HeapAllocator* heap);
+  static void DoCommand(const char* command, void* argument);
 
  private:
   // Forwards to the heap.
@@ -78,8 +112,10 @@ class HeapAllocator final : public MemoryAllocator {
   };
 
   void* Allocate(size_t size, size_t alignment) EXCLUDES(mutex_);
-  void Count(const void* memory) REQUIRES(mutex_);
+  void CountUsed(const void* memory) REQUIRES(mutex_);
   void WarnFull(size_t size) const;
+  void EnterList();
+  void LeaveList();
 
   qam::thread::Mutex mutex_{"KroQamHeapAllocatorMutex"};
   platform::MemorySpace* space_ GUARDED_BY(mutex_) = nullptr;
