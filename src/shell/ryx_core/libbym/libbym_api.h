@@ -32,9 +32,10 @@ enum KroBymReportType : int32_t {
   KRO_BYM_REPORT_UPDATER = 6,  // KroUpdaterRyxCallbackEvent
 };
 
-// Starts the channel's threads. Neither the callback nor the user data may be null.
+// Starts the channel's threads. Neither the callback nor the user data may be null. Only one thread
+// at a time may start or stop the channel.
 int32_t kroBymInit(KroBymCallback callback, void* userData);
-// Stops and joins them; reports still queued are dropped.
+// Stops and joins them, after the line that is being written; reports still queued are dropped.
 int32_t kroBymTerm();
 int32_t kroBymStart();
 int32_t kroBymStop();

@@ -93,8 +93,9 @@ void _inputThread(std::stop_token stop, const Client& client) {
 }  // namespace
 
 int32_t bymInputInit(KroBymCallback callback, void* user_data) {
-  return bymCreateThread(input_thread, [client = Client{callback, user_data}](
-                                           std::stop_token stop) { _inputThread(stop, client); });
+  const Client client = {callback, user_data};
+  return bymCreateThread(input_thread,
+                         [client](std::stop_token stop) { _inputThread(stop, client); });
 }
 
 void bymInputTerm() { input_thread = std::jthread(); }

@@ -115,30 +115,28 @@ TEST(MonitorInput, UpdateAsksTheClientForEverything) {
 }
 
 TEST(MonitorInput, TakesCommandsByTheirBeginning) {
+  constexpr char kUnknown[] =
+      "\\[ERROR\\]\\[libbym_input.cc L.[0-9]+\\]: bymInput\\(ffffffff\\)\n\n";
   const struct {
     std::string_view typed;
     std::string_view echo;
     size_t asked;
-    int unknown;
+    const char* errors;
   } kCases[] = {
-      {"start update\n", "start update<0A>\n", 4, 0},
-      {"stop\nupdate\n", "stop<0A>\nupdate<0A>\n", 0, 0},
-      {" update\n", " update<0A>\n", 0, 1},
-      {"\t\xc3\xa4~\x7f\n", "<09><C3><A4>~<7F><0A>\n", 0, 1},
+      {"start update\n", "start update<0A>\n", 4, ""},
+      {"stop\nupdate\n", "stop<0A>\nupdate<0A>\n", 0, ""},
+      {" update\n", " update<0A>\n", 0, kUnknown},
+      {"\t\xc3\xa4~\x7f\n", "<09><C3><A4>~<7F><0A>\n", 0, kUnknown},
       // The second piece of 32 bytes is a command of its own.
       {"0123456789abcdef0123456789abcdefupdate\n", "0123456789abcdef0123456789abcdefupdate<0A>\n",
-       4, 1},
+       4, kUnknown},
   };
   for (const auto& c : kCases) {
     Client client;
     const Answer answer = Type(c.typed, &client);
     EXPECT_EQ(answer.echo, c.echo);
     EXPECT_EQ(client.asked.size(), c.asked) << c.typed;
-    EXPECT_THAT(answer.errors,
-                MatchesRegex(c.unknown == 0 ? ""
-                                            : "\\[ERROR\\]\\[libbym_input.cc L.[0-9]+\\]: "
-                                              "bymInput\\(ffffffff\\)\n\n"))
-        << c.typed;
+    EXPECT_THAT(answer.errors, MatchesRegex(c.errors)) << c.typed;
   }
 }
 
@@ -167,12 +165,12 @@ TEST(MonitorInput, RestsWithoutStandardStreams) {
   }
 }
 
-class MonitorOutput : public DeviceTest {
+class MonitorChannel : public DeviceTest {
  protected:
   Client client_;
 };
 
-TEST_F(MonitorOutput, WritesALineForEachReport) {
+TEST_F(MonitorChannel, WritesALineForEachReport) {
   const std::string event(
       "\3\0\0\0\0\0\0\0"
       "192.168.1.23\0\0\0\0",
@@ -207,7 +205,7 @@ TEST_F(MonitorOutput, WritesALineForEachReport) {
   kroBymTerm();
 }
 
-TEST_F(MonitorOutput, HoldsSixteenReportsForABlockedReader) {
+TEST_F(MonitorChannel, HoldsSixteenReportsForABlockedReader) {
   StreamPipe input(STDIN_FILENO), errors(STDERR_FILENO);
   std::string filler(fcntl(errors.end(), F_GETPIPE_SZ), '.');
   filler.back() = '\n';
@@ -237,7 +235,7 @@ TEST_F(MonitorOutput, HoldsSixteenReportsForABlockedReader) {
   kroBymTerm();
 }
 
-TEST_F(MonitorOutput, RefusesWrongCalls) {
+TEST_F(MonitorChannel, RefusesWrongCalls) {
   const std::array<char, 257> data = {};
   EXPECT_EQ(kroBymTerm(), KRO_BYM_ERROR_NOT_INITIALIZED);
   EXPECT_EQ(kroBymReport(9, data.data(), 1), KRO_BYM_ERROR_NOT_INITIALIZED);
@@ -254,7 +252,7 @@ TEST_F(MonitorOutput, RefusesWrongCalls) {
   EXPECT_EQ(kroBymTerm(), 0);
 }
 
-TEST_F(MonitorOutput, StartsAgainAfterAThreadCouldNotBeMade) {
+TEST_F(MonitorChannel, StartsAgainAfterAThreadCouldNotBeMade) {
   pthread_attr_t usual, huge;
   pthread_getattr_default_np(&usual);
   pthread_getattr_default_np(&huge);
@@ -267,7 +265,7 @@ TEST_F(MonitorOutput, StartsAgainAfterAThreadCouldNotBeMade) {
   EXPECT_EQ(kroBymTerm(), 0);
 }
 
-TEST_F(MonitorOutput, StartsAndStopsUnderReports) {
+TEST_F(MonitorChannel, StartsAndStopsUnderReports) {
   StreamPipe input(STDIN_FILENO);
   const auto report = [](std::stop_token stop) {
     while (!stop.stop_requested()) {
