@@ -12,7 +12,7 @@ constexpr uint32_t kLastDosTime = 0xff9fbf7d;
 
 void SetDate(KroRtcDateTime* date, KroRtcTick tick) { kroRtcSetTick(date, &tick); }
 
-// The units since `epoch`; KRO_RTC_ERROR_RANGE and 0 for a date before it.
+// The ticks since `epoch`; an error and 0 for a date that has none.
 int32_t GetSince(KroRtcTick epoch, const KroRtcDateTime& date, KroRtcTick* ticks) {
   KroRtcTick tick;
   *ticks = 0;

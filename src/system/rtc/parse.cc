@@ -6,7 +6,6 @@
 
 #include "system/rtc/names.h"
 #include "system/rtc/ticks.h"
-#include "system/rtc/zone_names.h"
 
 namespace {
 

@@ -44,6 +44,7 @@ int32_t kroRtcGetCurrentClockLocalTime(KroRtcDateTime* date);
 // The battery-backed clock with the offset from the settings: the time that the online service
 // goes by, whatever the user has set the clock to.
 int32_t kroRtcGetCurrentNetworkTick(KroRtcTick* tick);
+// That offset; 6 and 0 seconds when the settings have none.
 int32_t kroRtcGetRegDateNetworkOffset(int64_t* seconds);
 
 // The kernel's time zone.
@@ -58,6 +59,7 @@ int32_t kroRtcGetDayOfWeek(int32_t year, int32_t month, int32_t day);  // 0 Sund
 int32_t kroRtcCheckValid(const KroRtcDateTime* date);
 
 // Conversions.
+// Checks the year and the month; days and times run on into the next month, day or hour.
 int32_t kroRtcGetTick(const KroRtcDateTime* date, KroRtcTick* tick);
 int32_t kroRtcSetTick(KroRtcDateTime* date, const KroRtcTick* tick);
 int32_t kroRtcGetTime_t(const KroRtcDateTime* date, int64_t* seconds);
@@ -72,7 +74,8 @@ int32_t kroRtcConvertUtcToLocalTime(const KroRtcTick* utc, KroRtcTick* local);
 int32_t kroRtcConvertLocalTimeToUtc(const KroRtcTick* local, KroRtcTick* utc);
 int32_t kroRtcCompareTick(const KroRtcTick* a, const KroRtcTick* b);  // -1, 0 or 1
 
-// Arithmetic. The destination may be the source.
+// Arithmetic, modulo 2^64. The destination may be the source. Months and years go by the calendar:
+// a day that the month reached does not have becomes its last.
 int32_t kroRtcTickAddTicks(KroRtcTick* to, const KroRtcTick* from, int64_t ticks);
 int32_t kroRtcTickAddMicroseconds(KroRtcTick* to, const KroRtcTick* from, int64_t microseconds);
 int32_t kroRtcTickAddSeconds(KroRtcTick* to, const KroRtcTick* from, int64_t seconds);
@@ -88,6 +91,6 @@ int32_t kroRtcFormatRFC2822(char* text, const KroRtcTick* utc, int32_t offset);
 int32_t kroRtcFormatRFC2822LocalTime(char* text, const KroRtcTick* utc);
 int32_t kroRtcFormatRFC3339(char* text, const KroRtcTick* utc, int32_t offset);
 int32_t kroRtcFormatRFC3339LocalTime(char* text, const KroRtcTick* utc);
-// Any of the date forms of HTTP and mail.
+// Any of the date forms of HTTP and mail, and RFC 3339's.
 int32_t kroRtcParseDateTime(KroRtcTick* utc, const char* text);
 int32_t kroRtcParseRFC3339(KroRtcTick* utc, const char* text);

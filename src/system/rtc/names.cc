@@ -1,4 +1,4 @@
-#include "system/rtc/zone_names.h"
+#include "system/rtc/names.h"
 
 #include <strings.h>
 
@@ -36,8 +36,8 @@ constexpr std::string_view kWestLetters = "ZNOPQRSTUVWXY";
 
 }  // namespace
 
-bool BeginsWith(std::string_view text, std::string_view word) {
-  return text.size() >= word.size() && strncasecmp(text.data(), word.data(), word.size()) == 0;
+bool BeginsWith(std::string_view text, std::string_view name) {
+  return text.size() >= name.size() && strncasecmp(text.data(), name.data(), name.size()) == 0;
 }
 
 std::optional<int32_t> OffsetOfZoneName(std::string_view text) {
