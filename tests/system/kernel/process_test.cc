@@ -9,9 +9,9 @@
 
 namespace {
 
-using ProcessTest = DeviceTest;
+using KernelProcessTest = DeviceTest;
 
-TEST_F(ProcessTest, TheSystemVersionIsKnownOnceThereAreSettings) {
+TEST_F(KernelProcessTest, TheSystemVersionIsKnownOnceThereAreSettings) {
   KroKernelSwVersion version;
   memset(&version, 0x55, sizeof version);
   EXPECT_EQ(kroKernelRyxInit(), 0);  // without a settings file, too
@@ -28,7 +28,7 @@ TEST_F(ProcessTest, TheSystemVersionIsKnownOnceThereAreSettings) {
   EXPECT_EQ(kroKernelGetSystemSwVersion(nullptr), base::ErrorCode(0x80020016));
 }
 
-TEST_F(ProcessTest, IpcPathsTake31CharactersOfTheName) {
+TEST_F(KernelProcessTest, IpcPathsTake31CharactersOfTheName) {
   char path[44];
   EXPECT_EQ(kroKernelGetIpcPath("short", path), 0);
   EXPECT_STREQ(path, "/system_tmp/short");
