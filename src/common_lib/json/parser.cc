@@ -20,7 +20,15 @@ constexpr int kMaxDepth = 256;
 
 bool IsDigit(int32_t c) { return c >= '0' && c <= '9'; }
 
-bool EndsPlainText(char c) { return static_cast<unsigned char>(c) < 0x20 || c == '"' || c == '\\'; }
+// How many characters stand for themselves in a string body before the first that does not.
+size_t PlainLength(std::string_view text) {
+  size_t length = 0;
+  while (length < text.size() && static_cast<unsigned char>(text[length]) >= 0x20 &&
+         text[length] != '"' && text[length] != '\\') {
+    length++;
+  }
+  return length;
+}
 
 void AppendUtf8(String& text, uint32_t code_point) {
   const auto append = [&](uint32_t byte) { text += static_cast<char>(byte); };
@@ -129,8 +137,7 @@ class Reader {
   bool ReadString(String& text) {
     for (;;) {
       const std::string_view at_hand = in_.atHand();
-      const size_t plain =
-          std::find_if(at_hand.begin(), at_hand.end(), EndsPlainText) - at_hand.begin();
+      const size_t plain = PlainLength(at_hand);
       text.append(at_hand, 0, plain);
       in_.skip(plain);
 
@@ -190,9 +197,14 @@ class Reader {
   }
 
   bool ReadHex(uint32_t& number) {
-    char digits[4];
-    for (char& digit : digits) digit = static_cast<char>(in_.getChar());
-    return std::from_chars(digits, std::end(digits), number, 16).ptr == std::end(digits);
+    number = 0;
+    for (int i = 0; i < 4; i++) {
+      const char c = static_cast<char>(in_.getChar());
+      uint32_t digit;
+      if (std::from_chars(&c, &c + 1, digit, 16).ec != std::errc()) return false;
+      number = number << 4 | digit;
+    }
+    return true;
   }
 
   bool ReadNumber(Value& value) {

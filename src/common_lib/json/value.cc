@@ -150,14 +150,16 @@ struct Value::Asked {
 
 // This value, or, when it is null, what its root's callback supplies for it. That may be a null
 // value again, of this root or another: each is asked once, so that the search ends.
-//
-// The result is not const so that the refer operations serve the typed reads too.
 Value& Value::Resolve(ValueType wanted, const Asked* asked) const {
-  const Value& root = getRoot();
-  bool ask = getType() == ValueType::kNull && root.root_ && root.root_->callback;
-  for (const Asked* a = asked; a; a = a->before) ask = ask && a->root != &root;
-  if (!ask) return const_cast<Value&>(*this);
+  // Not const, so that the refer operations serve the typed reads too.
+  Value& self = const_cast<Value&>(*this);
+  if (getType() != ValueType::kNull) return self;
 
+  const Value& root = getRoot();
+  if (!root.root_ || !root.root_->callback) return self;
+  for (const Asked* each = asked; each; each = each->before) {
+    if (each->root == &root) return self;
+  }
   const Asked now{&root, asked};
   return root.root_->callback(wanted, parent_, root.root_->user_data).Resolve(wanted, &now);
 }

@@ -150,7 +150,7 @@ class Value {
   Payload payload_;
 };
 
-// They fill a heap of a fixed size.
+// They fill a heap of a fixed size, so each byte counts.
 static_assert(sizeof(Value) <= 32);
 
 }  // namespace kro::Json
