@@ -23,7 +23,7 @@ namespace platform {
 namespace {
 
 constexpr size_t kAlignment = 16;
-constexpr size_t kLargestSpace = 0xfffffff0;
+constexpr size_t kLargestSpace = 0xfffffff0;  // records keep sizes in 32 bits
 
 constexpr size_t RoundUp(size_t size, size_t alignment) {
   return (size + alignment - 1) & ~(alignment - 1);
@@ -81,8 +81,8 @@ struct MemorySpace::Block {
     Set(size(), after_free ? kAfterFree : kInUse);
   }
 
-  // The seal is wrong if the record was overwritten, went up in another block or never was one.
-  // Each record is checked before anything is changed on its word.
+  // The seal is wrong if the record was overwritten, became part of another block or never was a
+  // record. Nothing is changed on the word of a record that was not checked.
   void Check() const {
     if (seal != Seal()) Stop();
   }
@@ -194,7 +194,7 @@ void MemorySpace::Free(void* memory) {
     if (!Contains(before) || before->After(before->size()) != block) block->Stop();
     RemoveFree(before);
     size += before->size();
-    block->seal = 0;  // no longer a block, which shows if it is freed again
+    block->seal = 0;  // no block any more: a second Free shall notice
     block = before;
   }
   AddFree(block, size);

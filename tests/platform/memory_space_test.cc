@@ -183,8 +183,8 @@ TEST(MemorySpaceTest, ReallocationStaysInPlaceWhereItCan) {
   EXPECT_NE(space->Reallocate(memory, 2'000), memory);
 }
 
-// Frees the blocks of a row in that order; the last one is freed for the second time.
-TEST(MemorySpaceDeathTest, FreeingTwiceEndsTheProcess) {
+// Frees the blocks of a row in that order; the last one is used for a second time.
+TEST(MemorySpaceDeathTest, UseAfterFreeEndsTheProcess) {
   for (const std::vector<int>& order : std::vector<std::vector<int>>{
            {1, 1}, {0, 1, 1}, {1, 0, 1}, {2, 1, 1}, {1, 2, 1}, {0, 2, 1, 1}, {0, 1, 2, 3, 2}}) {
     TestSpace space(10'000);
@@ -192,6 +192,7 @@ TEST(MemorySpaceDeathTest, FreeingTwiceEndsTheProcess) {
     for (void*& memory : row) memory = space->Allocate(100);
     for (size_t i = 0; i + 1 < order.size(); ++i) space->Free(row[order[i]]);
     EXPECT_DEATH(space->Free(row[order.back()]), "memory space: freed twice");
+    EXPECT_DEATH(space->Reallocate(row[order.back()], 50), "memory space: freed twice");
   }
 }
 
