@@ -65,4 +65,41 @@ TEST(Conversions, DosTime) {
          {{1979, 12, 31, 23, 59, 59, 0}, -1, 0}});
 }
 
+TEST(Conversions, RefuseNullPointers) {
+  KroRtcDateTime date{};
+  KroRtcTick tick = 0;
+  uint32_t dos_time;
+  int64_t seconds;
+  for (int32_t result : {kroRtcGetTick(nullptr, &tick),
+                         kroRtcGetTick(&date, nullptr),
+                         kroRtcSetTick(nullptr, &tick),
+                         kroRtcSetTick(&date, nullptr),
+                         kroRtcCheckValid(nullptr),
+                         kroRtcGetTime_t(nullptr, &seconds),
+                         kroRtcGetTime_t(&date, nullptr),
+                         kroRtcSetTime_t(nullptr, 0),
+                         kroRtcGetWin32FileTime(nullptr, &tick),
+                         kroRtcGetWin32FileTime(&date, nullptr),
+                         kroRtcSetWin32FileTime(nullptr, 0),
+                         kroRtcGetSystemTime(nullptr, &tick),
+                         kroRtcGetSystemTime(&date, nullptr),
+                         kroRtcSetSystemTime(nullptr, 0),
+                         kroRtcGetDosTime(nullptr, &dos_time),
+                         kroRtcGetDosTime(&date, nullptr),
+                         kroRtcSetDosTime(nullptr, 0),
+                         kroRtcConvertUtcToLocalTime(nullptr, &tick),
+                         kroRtcConvertLocalTimeToUtc(&tick, nullptr),
+                         kroRtcTickAddDays(nullptr, &tick, 1),
+                         kroRtcTickAddMonths(&tick, nullptr, 1),
+                         kroRtcFormatRFC2822(nullptr, &tick, 0),
+                         kroRtcFormatRFC3339LocalTime(nullptr, &tick),
+                         kroRtcGetCurrentTick(nullptr),
+                         kroRtcSetCurrentTick(nullptr),
+                         kroRtcGetCurrentClockLocalTime(nullptr)}) {
+    EXPECT_EQ(result, KRO_RTC_ERROR_NULL);
+  }
+  EXPECT_EQ(kroRtcParseDateTime(nullptr, ""), KRO_RTC_ERROR_ARGUMENT);
+  EXPECT_EQ(kroRtcParseRFC3339(&tick, nullptr), KRO_RTC_ERROR_ARGUMENT);
+}
+
 }  // namespace
