@@ -65,6 +65,12 @@ std::set<pthread_t>& RunningThreads() REQUIRES(running_mutex) {
   return threads;
 }
 
+int NameThread(pthread_t thread, const char* name) {
+  char text[16];
+  base::CopyTerminated(text, name);
+  return pthread_setname_np(thread, text);
+}
+
 // Calls `function` if `thread` is still there, and keeps it there meanwhile.
 template <typename Function>
 int32_t WithThread(pthread_t thread, Function function) {
@@ -80,6 +86,7 @@ struct Work {
 
 void* RunThread(void* argument) {
   const Work work = *std::unique_ptr<Work>(static_cast<Work*>(argument));
+  { base::Lock until_listed(running_mutex); }
   // A destructor, since pthread_exit and a cancellation unwind the stack.
   const struct Leaving {
     ~Leaving() {
@@ -159,10 +166,10 @@ int32_t SetPriority(pthread_attr_t* attributes, int32_t priority) {
 }
 
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
-                     void* argument) {
+                     void* argument, const char* name) {
   auto work = std::make_unique<Work>(Work{entry, argument});
   const pthread_t before = *thread;
-  // Held until the thread is listed, so that it cannot leave the list before.
+  // The thread waits for this lock before it calls `entry`, which may free what `thread` points at.
   base::Lock lock(running_mutex);
   const int error = pthread_create(thread, attributes, RunThread, work.get());
   if (error != 0) {
@@ -171,6 +178,7 @@ int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* 
   }
   work.release();
   RunningThreads().insert(*thread);
+  if (name != nullptr) NameThread(*thread, name);
   return 0;
 }
 
@@ -195,9 +203,7 @@ int32_t SetThreadPriority(pthread_t thread, int32_t priority) {
 }
 
 int32_t SetThreadName(pthread_t thread, const char* name) {
-  char text[16];
-  base::CopyTerminated(text, name);
-  return WithThread(thread, [&] { return pthread_setname_np(thread, text); });
+  return WithThread(thread, [&] { return NameThread(thread, name); });
 }
 
 }  // namespace platform

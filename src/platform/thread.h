@@ -46,9 +46,10 @@ int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
 int NearestPriority(int policy, int32_t priority);
 int32_t SetPriority(pthread_attr_t* attributes, int32_t priority);
 
-// Starts a thread. `attributes` may be null. A failure leaves `*thread` as it was.
+// Starts a thread. `attributes` and `name` may be null. `*thread` and the name are set before
+// `entry` is called. A failure leaves `*thread` as it was.
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
-                     void* argument);
+                     void* argument, const char* name = nullptr);
 
 // These take the calling thread or one that CreateThread made. They may come too late: for a thread
 // that has ended, joined or not, the answer is kNoProcess.

@@ -9,6 +9,8 @@
 #include <cstdio>
 #include <functional>
 #include <future>
+#include <memory>
+#include <string>
 
 namespace {
 
@@ -108,6 +110,7 @@ TEST(TimeoutTest, SettingTheClockDoesNotEndAWait) {
     pthread_mutex_unlock(&free_mutex);
     return result;
   });
+  seconds_behind = 0;
   pthread_rwlock_unlock(&held_lock);
   pthread_mutex_unlock(&held_mutex);
 }
@@ -148,16 +151,28 @@ void* WaitForPromise(void* argument) {
   return nullptr;
 }
 
-TEST(ThreadTest, NamesAreCut) {
-  std::promise<void> end;
-  pthread_t thread;
-  ASSERT_EQ(CreateThread(&thread, nullptr, WaitForPromise, &end), 0);
-  EXPECT_EQ(SetThreadName(thread, "KroDeviceDiscoveryServiceThread"), 0);
-  char name[16];
-  pthread_getname_np(thread, name, sizeof(name));
-  EXPECT_STREQ(name, "KroDeviceDiscov");
-  end.set_value();
-  pthread_join(thread, nullptr);
+// A thread that looks after itself frees its record at the end, with the handle in it.
+TEST(ThreadTest, HandleAndNameAreSetBeforeTheWorkBegins) {
+  struct Record {
+    pthread_t thread;
+    std::promise<std::string> name;
+  };
+  const auto work = [](void* argument) -> void* {
+    const std::unique_ptr<Record> record(static_cast<Record*>(argument));
+    char name[16] = "";
+    pthread_getname_np(record->thread, name, sizeof(name));
+    record->name.set_value(name);
+    return nullptr;
+  };
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
+  for (int i = 0; i < 100; ++i) {
+    auto* record = new Record;
+    std::future<std::string> name = record->name.get_future();
+    ASSERT_EQ(CreateThread(&record->thread, &attributes, work, record, "KroDeviceDiscovery"), 0);
+    ASSERT_EQ(name.get(), "KroDeviceDiscov");
+  }
 }
 
 // The stack, on which the library keeps what a handle points at, is so large that it is given back

@@ -31,9 +31,7 @@ uint64_t MaskOf(const cpu_set_t& processors) {
 
 int32_t kroPthreadCreate(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                          void* argument, const char* name) {
-  const int32_t result = platform::CreateThread(thread, attributes, entry, argument);
-  if (result == 0 && name != nullptr) platform::SetThreadName(*thread, name);
-  return kroKernelError(result);
+  return kroKernelError(platform::CreateThread(thread, attributes, entry, argument, name));
 }
 
 void kroPthreadExit(void* value) { pthread_exit(value); }

@@ -35,7 +35,7 @@ constexpr auto kMapped = ThreadCall<kFunction>::Call;
 
 // Threads.
 
-// Also names the thread, unless `name` is null.
+// Also names the thread, unless `name` is null; the host shows the first 15 characters.
 int32_t kroPthreadCreate(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                          void* argument, const char* name);
 inline constexpr auto kroPthreadDetach = kernel::kMapped<pthread_detach>;
