@@ -82,6 +82,6 @@ int main() {
   kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_NONE);
 
   // Not `return`: that would destroy static objects under running threads.
-  fflush(nullptr);
+  fflush(stdout);
   _exit(0);
 }

@@ -1,5 +1,6 @@
 #include "shell/ryx_core/module_table.h"
 
+#include "common_lib/json/json_manager.h"
 #include "shell/ryx_core/monitor.h"
 #include "shell/ryx_core/power_control/power_control.h"
 #include "system/kernel/process.h"
@@ -22,6 +23,7 @@ constexpr Module kModules[] = {
     {kCoreModuleName, HoldDisk, nullptr},
     {"RTC", kroRtcUtilInitialize, kroRtcUtilTerminate},
     {"UserService", StartUserService, kroUserServiceTerminate},
+    {"JSON", jsonInit, nullptr},
     {"RyxCoreMonitor", bymInit, bymTerm},
 };
 

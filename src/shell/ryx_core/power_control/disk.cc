@@ -68,9 +68,8 @@ int32_t Mount() {
   int32_t mode = KRO_KERNEL_POWER_MODE_OFF;
   int32_t result = kroKernelGetPowerMode(KRO_KERNEL_POWER_SEL_HDD, &mode);
   if (result < 0) {
-    printf(
-        "[KroPowerControl] kroKernelGetPowerMode(KRO_KERNEL_POWER_SEL_HDD) failed. ret = 0x%x\n",
-        result);
+    printf("[KroPowerControl] kroKernelGetPowerMode(KRO_KERNEL_POWER_SEL_HDD) failed. ret = 0x%x\n",
+           result);
   }
   if (mode == KRO_KERNEL_POWER_MODE_ON) return 0;
 

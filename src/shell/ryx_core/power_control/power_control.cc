@@ -44,9 +44,9 @@ int32_t PowerControl::Init() {
   int32_t charging;
   if (kroRegMgrGetInt(setting::kUsbPower, &charging) < 0) return 0;
 
-  const int32_t result = kroKernelSetPowerMode(
-      KRO_KERNEL_POWER_SEL_USB,
-      charging != 0 ? KRO_KERNEL_POWER_MODE_ON : KRO_KERNEL_POWER_MODE_OFF);
+  const int32_t result =
+      kroKernelSetPowerMode(KRO_KERNEL_POWER_SEL_USB,
+                            charging != 0 ? KRO_KERNEL_POWER_MODE_ON : KRO_KERNEL_POWER_MODE_OFF);
   if (result < 0) {
     printf(
         "[KroPowerControl] kroKernelSetPowerMode(KRO_KERNEL_POWER_SEL_USB, "
@@ -61,7 +61,8 @@ int32_t PowerControl::Init() {
 int32_t PowerControl::Term() { return 0; }
 
 PowerControl::ModuleSlot* PowerControl::FindSlot(const char* module_name) {
-  const std::string_view name = std::string_view(module_name).substr(0, sizeof(ModuleSlot::name) - 1);
+  const std::string_view name =
+      std::string_view(module_name).substr(0, sizeof(ModuleSlot::name) - 1);
   const auto slot = std::find_if(std::begin(gModuleTable), std::end(gModuleTable),
                                  [name](const ModuleSlot& s) { return s.name == name; });
   return slot == std::end(gModuleTable) ? nullptr : slot;

@@ -1,0 +1,91 @@
+// A program that a test starts, talks to and stops.
+#pragma once
+
+#include <fcntl.h>
+#include <poll.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <functional>
+#include <string>
+
+class ChildProcess {
+ public:
+  // Standard input and output are pipes; so is standard error, behind output(). `in_child` runs
+  // just before the program starts, to change that.
+  explicit ChildProcess(
+      const char* program, const std::function<void()>& in_child = [] {}) {
+    int in[2];
+    int out[2];
+    if (pipe2(in, O_CLOEXEC) != 0 || pipe2(out, O_CLOEXEC) != 0) abort();
+    pid_ = fork();
+    if (pid_ == 0) {
+      dup2(in[0], 0);
+      dup2(out[1], 1);
+      dup2(out[1], 2);
+      in_child();
+      execl(program, program, nullptr);
+      _exit(127);
+    }
+    close(in[0]);
+    close(out[1]);
+    input_ = in[1];
+    output_descriptor_ = out[0];
+  }
+  ~ChildProcess() {
+    if (pid_ > 0) {
+      kill(pid_, SIGKILL);
+      waitpid(pid_, nullptr, 0);
+    }
+    close(input_);
+    close(output_descriptor_);
+  }
+  ChildProcess(const ChildProcess&) = delete;
+  ChildProcess& operator=(const ChildProcess&) = delete;
+
+  pid_t pid() const { return pid_; }
+  void Signal(int signal) { kill(pid_, signal); }
+  void Type(const std::string& text) {
+    if (write(input_, text.data(), text.size()) < 0) abort();
+  }
+
+  // Reads until the output contains `text`; false when the program ends or half a minute passes
+  // before.
+  bool WaitFor(const std::string& text) {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (output_.find(text) == output_.npos) {
+      if (std::chrono::steady_clock::now() > deadline || !Read()) return false;
+    }
+    return true;
+  }
+
+  // Reads to the end and returns the exit status, or minus the signal that ended the program.
+  int Wait() {
+    while (Read()) {
+    }
+    int status;
+    waitpid(pid_, &status, 0);
+    pid_ = -1;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+  }
+
+  const std::string& output() const { return output_; }
+
+ private:
+  bool Read() {
+    pollfd readable = {output_descriptor_, POLLIN, 0};
+    if (poll(&readable, 1, 30'000) <= 0) return false;
+    char buffer[4096];
+    const ssize_t size = read(output_descriptor_, buffer, sizeof buffer);
+    if (size <= 0) return false;
+    output_.append(buffer, size);
+    return true;
+  }
+
+  pid_t pid_;
+  int input_;
+  int output_descriptor_;
+  std::string output_;
+};

@@ -1,0 +1,123 @@
+// The whole process on the sample device, as a user starts it.
+#include <time.h>
+
+#include <thread>
+
+#include "child_process.h"
+#include "device_fixture.h"
+#include "system/regmgr/device_settings.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class ProcessTest : public testing::Test {
+ protected:
+  ProcessTest() {
+    std::ifstream settings(LAB "/sample_device/settings");
+    WriteSettingsFile(device_, lab::MakeSettingsFile(settings, lab::SettingsForm::kScrambled));
+  }
+
+  std::string BootRequests() {
+    std::ifstream file(device_.folder() / "boot_requests");
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+
+  // With all clocks ahead, the first look at the uptime is more than a report period after its
+  // start, on a host that has just been started too.
+  TestDevice device_{"clock_shift = 100\n"};
+};
+
+// Processor time that a process has used so far.
+std::chrono::milliseconds ProcessorTime(pid_t pid) {
+  std::ifstream stat("/proc/" + std::to_string(pid) + "/stat");
+  std::string word;
+  for (int field = 1; field < 14; ++field) stat >> word;
+  int64_t user;
+  int64_t system;
+  stat >> user >> system;
+  return (user + system) * 1000ms / sysconf(_SC_CLK_TCK);
+}
+
+TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
+  for (int signal : {SIGINT, SIGTERM, SIGUSR2, 31}) {
+    SCOPED_TRACE(signal);
+    ChildProcess process(RYX_CORE);
+    ASSERT_TRUE(process.WaitFor("[KroPowerControl] Periodic Status Report: "));
+    process.Signal(signal);
+    EXPECT_EQ(process.Wait(), 0);
+
+    size_t position = 0;
+    for (const char* line :
+         {"[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n",
+          "[KroRyxCore] KernelRyxInit ", "[KroRyxCore] PowerControl ",
+          "[KroRyxCore] KroRyxCoreMain ", "[KroRyxCore] RTC ", "[KroRyxCore] UserService ",
+          "[KroRyxCore] RyxCoreMonitor ", "[KroRyxCore] Completed initialization\n",
+          "[KroPowerControl] Periodic Status Report: ", "[KroRyxCore] Start shutdown sequence\n",
+          "[ryx shutdown] boot MainSoC. (cause 0x0, data 0x00000000 0 byte)\n"}) {
+      position = process.output().find(line, position);
+      ASSERT_NE(position, std::string::npos) << "lacks " << line << " in\n" << process.output();
+    }
+    EXPECT_EQ(process.output().find("CRITICAL ERROR"), std::string::npos);
+  }
+  EXPECT_EQ(BootRequests(), "0\n0\n0\n0\n");
+}
+
+TEST_F(ProcessTest, ReportsTheLocalDate) {
+  ChildProcess process(RYX_CORE);
+  const std::string head = "Periodic Status Report: ";
+  ASSERT_TRUE(process.WaitFor("USB Charging"));
+  const std::string date = process.output().substr(process.output().find(head) + head.size(), 31);
+  tm fields = {};
+  ASSERT_NE(strptime(date.c_str(), "%a, %d %b %Y %H:%M:%S %z", &fields), nullptr) << date;
+  const int64_t offset = fields.tm_gmtoff;
+  EXPECT_NEAR(timegm(&fields) - offset, time(nullptr) + 100, 30) << date;
+  EXPECT_EQ(offset, 3600) << "the sample device lies in central Europe";
+}
+
+TEST_F(ProcessTest, StopsByASignalThatComesDuringTheStart) {
+  ChildProcess process(RYX_CORE);
+  ASSERT_TRUE(process.WaitFor("[KroRyxCore] hul/"));
+  process.Signal(SIGTERM);
+  EXPECT_EQ(process.Wait(), 0);
+  EXPECT_NE(process.output().find("Completed initialization\n[KroRyxCore] Start shutdown"),
+            std::string::npos)
+      << process.output();
+}
+
+TEST_F(ProcessTest, TakesMonitorCommands) {
+  ChildProcess process(RYX_CORE);
+  process.Type("update\n");
+  EXPECT_TRUE(process.WaitFor("update<0A>\n")) << process.output();
+}
+
+// As services are started: nothing to read, and nowhere to write to.
+TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
+  ChildProcess process(RYX_CORE, [] {
+    for (int descriptor : {0, 1, 2}) close(descriptor);
+  });
+  std::this_thread::sleep_for(1s);
+  const auto before = ProcessorTime(process.pid());
+  std::this_thread::sleep_for(2s);
+  EXPECT_LE((ProcessorTime(process.pid()) - before).count(), 100);
+
+  // No file of the process may have taken the place of a standard stream.
+  for (int descriptor : {0, 1, 2}) {
+    const std::string link =
+        "/proc/" + std::to_string(process.pid()) + "/fd/" + std::to_string(descriptor);
+    EXPECT_EQ(std::filesystem::read_symlink(link), "/dev/null");
+  }
+  process.Signal(SIGTERM);
+  EXPECT_EQ(process.Wait(), 0);
+}
+
+TEST(ProcessWithoutDevice, SaysWhatIsMissing) {
+  for (const char* folder : {"", "/nowhere"}) {
+    setenv("RYX_DEVICE", folder, 1);
+    ChildProcess process(RYX_CORE);
+    EXPECT_EQ(process.Wait(), 1);
+    EXPECT_NE(process.output().find("Set RYX_DEVICE to a device folder"), std::string::npos);
+  }
+}
+
+}  // namespace
