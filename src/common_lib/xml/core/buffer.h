@@ -17,7 +17,7 @@ class Buffer {
   // Room for `capacity` bytes in all. Grows at least to twice the old capacity, so that appending
   // costs constant time on average; new room is filled with zeros.
   [[nodiscard]] bool Reserve(size_t capacity);
-  // `bytes` may lie in this buffer.
+  // Leaves room for a terminating zero byte behind the content. `bytes` may lie in this buffer.
   [[nodiscard]] bool Append(std::string_view bytes);
   void Clear() { size_ = 0; }  // keeps the room
 
