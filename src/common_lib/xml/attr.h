@@ -1,0 +1,37 @@
+// One attribute outside of any document.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "common_lib/xml/core/attr.h"
+#include "common_lib/xml/initializer.h"
+#include "common_lib/xml/string.h"
+
+namespace kro::Xml {
+
+// Empty until `initialize`, or when there was no memory for a copy. The views that it gives are
+// valid until it changes.
+class Attr {
+ public:
+  Attr() = default;
+  Attr(const Attr& other) { *this = other; }
+  explicit Attr(const zHroAttr& other) { Copy(&other); }
+  Attr& operator=(const Attr& other);
+
+  int32_t initialize(const Initializer* initializer);
+  int32_t terminate();
+  bool isAvailable() const { return attr_ != nullptr; }
+
+  String getName() const;
+  String getValue() const;
+  int32_t setName(const String* name);
+  int32_t setValue(const String* value);
+
+ private:
+  void Copy(const zHroAttr* other);
+
+  std::unique_ptr<zHroAttr> attr_;
+};
+
+}  // namespace kro::Xml

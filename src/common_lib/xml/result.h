@@ -1,0 +1,55 @@
+// Result codes of the public XML interface. 0 is success, positive values inform.
+#pragma once
+
+#include <cstdint>
+
+#include "base/result.h"
+#include "common_lib/xml/core/result.h"
+
+namespace kro::Xml {
+
+constexpr int32_t kMoreInput = 0x00850001;  // the parse is suspended: feed the next chunk
+constexpr int32_t kStopped = 0x00850002;    // a handler ended the parse
+constexpr int32_t kAlreadyInitialized = 0x00850003;
+
+constexpr int32_t kFailure = base::ErrorCode(0x80850000);
+constexpr int32_t kOutOfMemory = base::ErrorCode(0x80850001);
+constexpr int32_t kNotInitialized = base::ErrorCode(0x80850002);
+constexpr int32_t kInvalidArgument = base::ErrorCode(0x80850003);
+constexpr int32_t kNotSupported = base::ErrorCode(0x80850004);
+
+// The text is not well formed.
+constexpr int32_t kUnexpectedEnd = base::ErrorCode(0x80850008);
+constexpr int32_t kBadCharacterReference = base::ErrorCode(0x80850009);
+constexpr int32_t kEndTagMismatch = base::ErrorCode(0x8085000A);
+constexpr int32_t kMarkupNotAllowed = base::ErrorCode(0x8085000B);
+constexpr int32_t kNotDecimal = base::ErrorCode(0x8085000C);
+constexpr int32_t kNotHexadecimal = base::ErrorCode(0x8085000D);
+constexpr int32_t kTagNotClosed = base::ErrorCode(0x8085000E);
+constexpr int32_t kEqualsExpected = base::ErrorCode(0x8085000F);
+constexpr int32_t kReferenceNotClosed = base::ErrorCode(0x80850010);
+constexpr int32_t kValueNotQuoted = base::ErrorCode(0x80850011);
+constexpr int32_t kCommentNotClosed = base::ErrorCode(0x80850012);
+constexpr int32_t kCDataNotClosed = base::ErrorCode(0x80850013);
+constexpr int32_t kDoctypeNotClosed = base::ErrorCode(0x80850014);
+constexpr int32_t kBadUtf8Length = base::ErrorCode(0x80850015);
+constexpr int32_t kNoHandler = base::ErrorCode(0x80850016);
+constexpr int32_t kInstructionNotClosed = base::ErrorCode(0x80850017);
+constexpr int32_t kSecondRoot = base::ErrorCode(0x80850018);
+constexpr int32_t kNoRoot = base::ErrorCode(0x80850019);
+constexpr int32_t kDuplicateAttribute = base::ErrorCode(0x8085001A);
+
+// Documents.
+constexpr int32_t kTooLarge = base::ErrorCode(0x80850200);  // or a node list without memory
+constexpr int32_t kNodeNotFound = base::ErrorCode(0x80850201);
+constexpr int32_t kReadOnly = base::ErrorCode(0x80850202);
+constexpr int32_t kElementNamesFull = base::ErrorCode(0x80850203);
+constexpr int32_t kAttributeNamesFull = base::ErrorCode(0x80850204);
+constexpr int32_t kTooManyAttributes = base::ErrorCode(0x80850205);
+constexpr int32_t kNotCompact = base::ErrorCode(0x80850209);
+constexpr int32_t kWrongNode = base::ErrorCode(0x8085020A);
+
+// The parser core's code in this interface's form.
+int32_t zHResultToResultType(zHResult code);
+
+}  // namespace kro::Xml
