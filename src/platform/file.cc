@@ -129,6 +129,23 @@ int32_t RemoveDirectory(const char* path) {
       path, [](int folder, const char* name) { return unlinkat(folder, name, AT_REMOVEDIR); });
 }
 
+int32_t Remove(const char* path) {
+  const int32_t result = Unlink(path);
+  return result == -kIsDirectory ? RemoveDirectory(path) : result;
+}
+
+int32_t OpenToEmpty(const char* path) {
+  FileTree& tree = FileTree::Get();
+  const base::SharedLock hold(tree.lock);
+  Place place;
+  const int32_t error = tree.Find(path, Intent::kChange, &place);
+  return error < 0 ? error : OpenToEmpty(place.folder, place.path);
+}
+
+int32_t OpenToEmpty(int32_t parent, const char* name) {
+  return OpenIn(parent, name, O_DIRECTORY | O_NOFOLLOW);
+}
+
 int32_t Rename(const char* from, const char* to) {
   FileTree& tree = FileTree::Get();
   const base::SharedLock hold(tree.lock);

@@ -41,7 +41,15 @@ int32_t Unlink(const char* path);
 int32_t Rename(const char* from, const char* to);
 int32_t MakeDirectory(const char* path, mode_t mode);
 int32_t RemoveDirectory(const char* path);
+// A file, a link itself, or an empty folder.
+int32_t Remove(const char* path);
 int32_t ChangeMode(const char* path, mode_t mode);
+
+// A folder for a walk that removes what it finds, through descriptors (readdir, unlinkat): nobody
+// can lead it elsewhere by a link or a new name. -kReadOnly where nothing may be changed. A link is
+// not followed.
+int32_t OpenToEmpty(const char* path);
+int32_t OpenToEmpty(int32_t parent, const char* name);
 
 // Mounts: the folder `device` becomes visible at `path`; until then, and again after Unmount, the
 // files below `path` do not exist. The process starts with the disk mounted, as the hardware hands
