@@ -1,0 +1,98 @@
+#include "common_lib/xml/core/event_parser.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+namespace {
+
+int32_t Length(std::string_view text) { return static_cast<int32_t>(text.size()); }
+
+// A receiver's answer as the tokenizer wants it.
+zHResult GoOn(int32_t answer) { return answer == 0 ? 0 : zhro::kStopped; }
+
+}  // namespace
+
+void zHroXMLParser::SetProcessor(zHroXMLProcessor* processor, bool offset_mode) {
+  context_.processor = processor;
+  context_.offset_mode = offset_mode;
+}
+
+zHResult zHroXMLParser::Parse(std::string_view chunk, bool last) {
+  if (!context_.processor) return zhro::kNoProcessor;
+  zHResult result = 0;
+  if (!context_.document) {
+    context_.document.reset(new (std::nothrow) zhro::Tokenizer(*this, context_.options));
+    if (!context_.document) return zhro::kNoMemory;
+    result = GoOn(context_.processor->startDocument(context_.user_context));
+  }
+  if (result == 0) result = context_.document->Feed(chunk, last);
+  if (result == zhro::kMoreInput) return result;
+  context_.document.reset();
+  if (result == 0) result = GoOn(context_.processor->endDocument(context_.user_context));
+  if (result != 0) context_.processor->fatalError(context_.user_context, result);
+  return result;
+}
+
+int32_t zHroXMLParser::SaveContext() {
+  const auto slot = std::find(saved_.begin(), saved_.end(), nullptr);
+  if (slot == saved_.end()) return -1;
+  slot->reset(new (std::nothrow) Context(std::move(context_)));
+  if (!*slot) return -2;
+  context_.processor = nullptr;
+  context_.user_context = nullptr;
+  return static_cast<int32_t>(slot - saved_.begin());
+}
+
+int32_t zHroXMLParser::Resume(int32_t index) {
+  if (index < 0 || index >= static_cast<int32_t>(saved_.size()) || !saved_[index]) return -1;
+  context_ = std::move(*saved_[index]);
+  saved_[index].reset();
+  return 0;
+}
+
+zHResult zHroXMLParser::StartTag(std::string_view name, zHroAttrList& attributes) {
+  return GoOn(context_.processor->startElement(context_.user_context, name.data(), Length(name),
+                                               attributes));
+}
+
+zHResult zHroXMLParser::EndTag(std::string_view name) {
+  return GoOn(context_.processor->endElement(context_.user_context, name.data(), Length(name)));
+}
+
+zHResult zHroXMLParser::Text(std::string_view text) {
+  return Characters(text, context_.document->position() - Length(text));
+}
+
+zHResult zHroXMLParser::ReferenceInText(const zhro::Reference& reference) {
+  const int64_t end = context_.document->position();
+  switch (reference.kind()) {
+    case zhro::kCharacterNumber:
+      return Characters(reference.text(), end);
+    case zhro::kUnknownName:
+    case zhro::kMalformedNumber: {
+      const std::string_view name = reference.text();
+      const int32_t answer =
+          name.empty() ? 0
+                       : context_.processor->entityData(context_.user_context, reference.kind(),
+                                                        name.data(), Length(name));
+      if (reference.kind() == zhro::kMalformedNumber) return zhro::kBadCharacterReference;
+      return GoOn(answer);
+    }
+    default:
+      return Characters(reference.text(), end - static_cast<int64_t>(reference.written_size()));
+  }
+}
+
+zHResult zHroXMLParser::PassedThrough(zHroSkippedKind kind, std::string_view piece) {
+  return GoOn(
+      context_.processor->skippedText(context_.user_context, kind, piece.data(), Length(piece)));
+}
+
+zHResult zHroXMLParser::Characters(std::string_view text, int64_t offset) {
+  zHroXMLProcessor& processor = *context_.processor;
+  void* ctx = context_.user_context;
+  return GoOn(context_.offset_mode ? processor.characters(ctx, text.data(), Length(text),
+                                                          static_cast<int32_t>(offset))
+                                   : processor.characters(ctx, text.data(), Length(text)));
+}
