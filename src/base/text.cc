@@ -3,6 +3,11 @@
 #include <algorithm>
 
 namespace base {
+namespace {
+
+char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
+
+}  // namespace
 
 void CopyTerminated(std::span<char> field, std::string_view text) {
   if (field.empty()) return;
@@ -18,6 +23,14 @@ void CopyPadded(std::span<char> field, std::string_view text) {
 std::string_view FieldText(std::span<const char> field) {
   return {field.data(),
           static_cast<size_t>(std::find(field.begin(), field.end(), '\0') - field.begin())};
+}
+
+bool EqualIgnoringCase(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, {}, Lower, Lower);
+}
+
+bool StartsWithIgnoringCase(std::string_view text, std::string_view start) {
+  return EqualIgnoringCase(text.substr(0, start.size()), start);
 }
 
 }  // namespace base

@@ -1,4 +1,5 @@
-// Texts in fields of a fixed size, as the system's records and interfaces have them.
+// Texts: in fields of a fixed size, as the system's records and interfaces have them, and compared
+// without regard to case.
 #pragma once
 
 #include <span>
@@ -15,5 +16,9 @@ void CopyPadded(std::span<char> field, std::string_view text);
 
 // The text in a field: up to its first zero byte, or the whole field.
 std::string_view FieldText(std::span<const char> field);
+
+// Only the letters of ASCII have a case, whatever the locale.
+bool EqualIgnoringCase(std::string_view a, std::string_view b);
+bool StartsWithIgnoringCase(std::string_view text, std::string_view start);
 
 }  // namespace base

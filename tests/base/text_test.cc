@@ -15,4 +15,13 @@ TEST(Text, FieldsOfAFixedSize) {
   EXPECT_EQ(base::FieldText(field), "x");
 }
 
+TEST(Text, ComparisonWithoutCase) {
+  EXPECT_TRUE(base::EqualIgnoringCase("Set-Cookie", "sET-cOOKIE"));
+  EXPECT_FALSE(base::EqualIgnoringCase("a", "ab"));
+  EXPECT_FALSE(base::EqualIgnoringCase("@[`{", "`{@["));
+  EXPECT_FALSE(base::EqualIgnoringCase({"a\0b", 3}, {"a\0c", 3}));
+  EXPECT_TRUE(base::StartsWithIgnoringCase("GZIP, br", "gzip"));
+  EXPECT_FALSE(base::StartsWithIgnoringCase("gzi", "gzip"));
+}
+
 }  // namespace
