@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "common_lib/xml/core/buffer.h"
+#include "common_lib/xml/core/processor.h"
 #include "common_lib/xml/core/result.h"
 
 namespace zhro {
@@ -13,9 +14,9 @@ namespace zhro {
 enum ReferenceKind : int32_t {
   kFirstBuiltIn = 0,  // the five built-in entities: & " < > '
   kLastBuiltIn = 4,
-  kUnknownName = 5,
+  kUnknownName = kUnknownEntity,
   kCharacterNumber = 6,
-  kMalformedNumber = 7,
+  kMalformedNumber = kMalformedReference,
 };
 
 class Reference {
