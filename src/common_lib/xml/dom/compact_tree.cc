@@ -182,6 +182,7 @@ void CompactTree::LinkNext(zHroNode parent, zHroNode last_child) {
 }
 
 bool CompactTree::FlushAttributes() {
+  if (pending_attributes_.size() == 0) return true;
   if (!Reserve(pending_attributes_.size())) return false;
   Put(pending_attributes_.view());
   pending_attributes_.Clear();

@@ -12,21 +12,21 @@ zHResult zHroDoc::Initialize(bool writable) {
   Destroy();
   if (!writable) return 0;
   root_holder_.reset(new (std::nothrow) zHroNODE(kDocumentNode, 0));
-  if (!root_holder_) return Report(zhro::kNoMemory);
+  if (!root_holder_) return reportError(zhro::kNoMemory);
   read_only_ = false;
   return InitializeTables();
 }
 
 zHResult zHroDoc::init() {
   Destroy();
-  if (!compact_.Initialize()) return Report(zhro::kNoMemory);
+  if (!compact_.Initialize()) return reportError(zhro::kNoMemory);
   return InitializeTables();
 }
 
 zHResult zHroDoc::InitializeTables() {
   if (element_names_.Initialize() && attribute_names_.Initialize() && texts_.Initialize()) return 0;
   Destroy();
-  return Report(zhro::kNoMemory);
+  return reportError(zhro::kNoMemory);
 }
 
 zHResult zHroDoc::Destroy() {
@@ -59,27 +59,27 @@ int32_t zHroDoc::ElementName(std::string_view name) {
   constexpr size_t kLongestName = 1024;
   constexpr int32_t kLargestIndex = 0xFFFE;
   if (name.size() > kLongestName) {
-    Report(zhro::kTooLarge);
+    reportError(zhro::kTooLarge);
     name = name.substr(0, kLongestName);
   }
   const int32_t index = element_names_.lookNins(name);
-  if (index < 0) return Report(zhro::kNoMemory);
-  return index <= kLargestIndex ? index : Report(zhro::kElementNamesFull);
+  if (index < 0) return reportError(zhro::kNoMemory);
+  return index <= kLargestIndex ? index : reportError(zhro::kElementNamesFull);
 }
 
 int32_t zHroDoc::AttributeName(std::string_view name) {
   constexpr int32_t kLargestIndex = 0xFFFE;
   const int32_t index = attribute_names_.lookNins(name);
-  if (index < 0) return Report(zhro::kNoMemory);
-  return read_only_ || index <= kLargestIndex ? index : Report(zhro::kAttributeNamesFull);
+  if (index < 0) return reportError(zhro::kNoMemory);
+  return read_only_ || index <= kLargestIndex ? index : reportError(zhro::kAttributeNamesFull);
 }
 
 int32_t zHroDoc::StoreText(std::string_view text) {
   zhro::Buffer copy;
-  if (!Hold(text, copy)) return Report(zhro::kNoMemory);
+  if (!Hold(text, copy)) return reportError(zhro::kNoMemory);
   uint32_t entry = 0;
   const zHResult result = texts_.Add(text, entry);
-  return result == 0 ? static_cast<int32_t>(entry) : Report(result);
+  return result == 0 ? static_cast<int32_t>(entry) : reportError(result);
 }
 
 bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_name,
@@ -87,11 +87,11 @@ bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_nam
   constexpr int32_t kMostAttributes = 128;
   constexpr size_t kLongestName = 128;
   if (attributes.Length() > kMostAttributes) {
-    Report(zhro::kTooManyAttributes);
+    reportError(zhro::kTooManyAttributes);
     return false;
   }
   for (const zHroAttr* attr = attributes.first(); attr; attr = attr->next()) {
-    if (attr->name().size() > kLongestName && !read_only_) Report(zhro::kTooLarge);
+    if (attr->name().size() > kLongestName && !read_only_) reportError(zhro::kTooLarge);
     const int32_t name = AttributeName(attr->name().substr(0, longest_name));
     const int32_t value = name < 0 ? -1 : StoreText(attr->value());
     if (value < 0) return false;
@@ -99,7 +99,7 @@ bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_nam
     const int32_t count = read_only_ && attr == attributes.first() ? attributes.Length() : 1;
     if (!zhro::AppendAttribute(static_cast<uint32_t>(name), static_cast<uint32_t>(value), count,
                                entries)) {
-      Report(zhro::kNoMemory);
+      reportError(zhro::kNoMemory);
       return false;
     }
   }

@@ -36,21 +36,22 @@ class zHroDoc : public zhro::CoreObject {
   zHroDoc(const zHroDoc&) = delete;
   zHroDoc& operator=(const zHroDoc&) = delete;
 
-  zHResult Initialize(bool writable);  // an empty document; `true` for one to be built with the
-                                       // editing operations
-  zHResult init();                     // an empty compact document for the loader
+  // An empty document: for the editing operations with `true`, else for init.
+  zHResult Initialize(bool writable);
+  zHResult init();  // an empty compact document, for the loader
   zHResult Destroy();
 
   // The outcome of the last operation that reports through it.
   zHResult status() const { return status_; }
   void reset_status() { status_ = 0; }
+  zHResult reportError(zHResult code) { return status_ = code; }
   bool is_read_only() const { return read_only_; }
   kro::Xml::Dom::Document* owner() const { return owner_; }
   void set_owner(kro::Xml::Dom::Document* owner) { owner_ = owner; }
 
   // Reading. A null or unsuitable node gives 0, null or false.
   zHroNode GetDocRoot() const;
-  zHroNode GetRoot() const;  // the root element
+  zHroNode GetRoot() const;  // the root element; in the compact form, where it will be
   zHroNode GetChild(zHroNode node) const;
   zHroNode GetSibling(zHroNode node) const;
   zHroNode GetLastChild(zHroNode node) const;
@@ -83,17 +84,19 @@ class zHroDoc : public zhro::CoreObject {
   uint32_t GetElementTableSize() const;
   uint32_t GetAttributeTableSize() const;
 
-  // Building the compact form, front to back, for the loader.
+  // Building the compact form, front to back, for the loader. An element can take children until
+  // something comes after it.
   static constexpr int32_t kNoEntry = -1;
   zHroNode addElement(zHroNode parent, std::string_view name, const zHroAttrList& attributes);
-  zHResult updateAttribute();
+  zHResult updateAttribute();  // at the end of each element
   // The text's entry, for appendText; kNoEntry on failure.
   int32_t addTextNode(zHroNode parent, std::string_view text);
   zHResult appendText(int32_t entry, std::string_view text);  // only to the last entry
   int32_t addSkippedNode(zHroNode parent, std::string_view text, int32_t type, int32_t entity_kind);
-  int32_t addSkippedNode(std::string_view text, int32_t type);  // before the root element
+  int32_t addSkippedNode(std::string_view text, int32_t type);  // outside the root element
 
-  // Editing the writable form. Nodes are 0 on failure, with the reason in status().
+  // Editing the writable form. Nodes are 0 on failure, with the reason in status(). A node that was
+  // created or removed belongs to the caller until it is inserted or deleted.
   zHroNode CreateElement(std::string_view name, const zHroAttrList* attributes,
                          std::string_view text);
   zHroNode AddElementChild(zHroNode parent, std::string_view name, const zHroAttrList* attributes,
@@ -107,7 +110,7 @@ class zHroDoc : public zhro::CoreObject {
   zHResult SetAttributeList(zHroNode node, const zHroAttrList* attributes);
   zHroNode InsertNode(zHroNode parent, zHroNode reference, zHroNode node);  // after `reference`
   zHroNode RemoveChild(zHroNode child, zHroNode parent);
-  void RecurseDelete(zHroNode node);
+  void RecurseDelete(zHroNode node);  // with everything below it
 
   // Conversion and import.
   zHroNode SetWritable();
@@ -120,8 +123,7 @@ class zHroDoc : public zhro::CoreObject {
  private:
   friend class zHroMetaNode;
 
-  zHResult Report(zHResult code) { return status_ = code; }
-  zHroNode ReportNone(zHResult code) {
+  zHroNode reportErrorNull(zHResult code) {
     status_ = code;
     return 0;
   }

@@ -8,7 +8,7 @@
 zHroNode zHroDoc::addElement(zHroNode parent, std::string_view name,
                              const zHroAttrList& attributes) {
   zhro::Buffer name_copy;
-  if (!Hold(name, name_copy)) return ReportNone(zhro::kNoMemory);
+  if (!Hold(name, name_copy)) return reportErrorNull(zhro::kNoMemory);
   const int32_t name_index = ElementName(name);
   zhro::Buffer entries;
   if (name_index < 0 || !StoreAttributes(attributes, std::numeric_limits<size_t>::max(), entries)) {
@@ -18,7 +18,7 @@ zHroNode zHroDoc::addElement(zHroNode parent, std::string_view name,
 }
 
 zHResult zHroDoc::updateAttribute() {
-  return compact_.FlushAttributes() ? 0 : Report(zhro::kNoMemory);
+  return compact_.FlushAttributes() ? 0 : reportError(zhro::kNoMemory);
 }
 
 int32_t zHroDoc::addTextNode(zHroNode parent, std::string_view text) {
@@ -28,7 +28,7 @@ int32_t zHroDoc::addTextNode(zHroNode parent, std::string_view text) {
 int32_t zHroDoc::addSkippedNode(zHroNode parent, std::string_view text, int32_t type,
                                 int32_t entity_kind) {
   if (parent == zhro::CompactTree::kDocument) {
-    Report(zhro::kInvalidArgument);
+    reportError(zhro::kInvalidArgument);
     return kNoEntry;
   }
   auto type_byte = static_cast<uint8_t>(type);
@@ -37,8 +37,7 @@ int32_t zHroDoc::addSkippedNode(zHroNode parent, std::string_view text, int32_t 
     if (entity_kind == kCharacterEntity) type_byte |= zhro::kIsCharacterEntity;
     if (entity_kind < kNamedEntity) {
       // Built in: its kind stands in the text's place.
-      const auto unused = static_cast<int32_t>(texts_.bytes().size());
-      return AddNode(parent, type_byte, static_cast<uint32_t>(entity_kind)) ? unused : kNoEntry;
+      return AddNode(parent, type_byte, static_cast<uint32_t>(entity_kind)) != 0 ? 0 : kNoEntry;
     }
   }
   const int32_t entry = StoreText(text);
@@ -55,15 +54,15 @@ int32_t zHroDoc::addSkippedNode(std::string_view text, int32_t type) {
 
 zHResult zHroDoc::appendText(int32_t entry, std::string_view text) {
   zhro::Buffer copy;
-  if (!Hold(text, copy)) return Report(zhro::kNoMemory);
+  if (!Hold(text, copy)) return reportError(zhro::kNoMemory);
   const zHResult result = texts_.Extend(static_cast<uint32_t>(entry), text);
-  return result == 0 ? 0 : Report(result);
+  return result == 0 ? 0 : reportError(result);
 }
 
 zHroNode zHroDoc::AddNode(zHroNode parent, uint8_t type_byte, uint32_t value,
                           zhro::Buffer attributes) {
-  if (!IsCompact()) return ReportNone(zhro::kNotCompact);
+  if (!IsCompact()) return reportErrorNull(zhro::kNotCompact);
   zHroNode added = 0;
   const zHResult result = compact_.Add(parent, type_byte, value, added, std::move(attributes));
-  return result == 0 ? added : ReportNone(result);
+  return result == 0 ? added : reportErrorNull(result);
 }

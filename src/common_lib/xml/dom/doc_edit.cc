@@ -43,7 +43,7 @@ zHroNode zHroDoc::CreateElement(std::string_view name, const zHroAttrList* attri
   if (!BeginEdit(!name.empty())) return 0;
   zhro::Buffer name_copy;
   zhro::Buffer text_copy;
-  if (!Hold(name, name_copy) || !Hold(text, text_copy)) return ReportNone(zhro::kNoMemory);
+  if (!Hold(name, name_copy) || !Hold(text, text_copy)) return reportErrorNull(zhro::kNoMemory);
 
   std::unique_ptr<zHroNODE> element = NewNode(kWritableElement, ElementName(name));
   if (!element) return 0;
@@ -60,7 +60,7 @@ zHroNode zHroDoc::AddElementChild(zHroNode parent, std::string_view name,
                                   const zHroAttrList* attributes, std::string_view text) {
   if (!BeginEdit(parent != 0)) return 0;
   zHroNODE* into = NodeAt(parent);
-  if (!into) return ReportNone(zhro::kWrongNode);
+  if (!into) return reportErrorNull(zhro::kWrongNode);
   const zHroNode element = CreateElement(name, attributes, text);
   if (element != 0) into->Insert(into->last_child, *NodeAt(element));
   return element;
@@ -72,9 +72,9 @@ zHroNode zHroDoc::CreateTextNode(std::string_view text) {
 
 zHResult zHroDoc::SetText(zHroNode node, std::string_view text) {
   if (!BeginEdit(node != 0 && !text.empty())) return status_;
-  if (GetNodeType(node) != kTextNode) return Report(zhro::kWrongNode);
+  if (GetNodeType(node) != kTextNode) return reportError(zhro::kWrongNode);
   zhro::Buffer copy;
-  if (!Hold(text, copy)) return Report(zhro::kNoMemory);
+  if (!Hold(text, copy)) return reportError(zhro::kNoMemory);
   if (texts_.Replace(Value(node), text)) return 0;
   const int32_t entry = StoreText(text);
   if (entry < 0) return status_;
@@ -84,12 +84,12 @@ zHResult zHroDoc::SetText(zHroNode node, std::string_view text) {
 
 zHResult zHroDoc::SetAttrValue(zHroNode node, std::string_view name, std::string_view value) {
   if (!BeginEdit(node != 0 && !name.empty() && value.data())) return status_;
-  if (!zhro::IsElement(GetNodeType(node))) return Report(zhro::kWrongNode);
+  if (!zhro::IsElement(GetNodeType(node))) return reportError(zhro::kWrongNode);
   zhro::Buffer& entries = NodeAt(node)->attributes;
-  if (entries.size() >= kAttributesFull) return Report(zhro::kTooLarge);
+  if (entries.size() >= kAttributesFull) return reportError(zhro::kTooLarge);
   zhro::Buffer name_copy;
   zhro::Buffer value_copy;
-  if (!Hold(name, name_copy) || !Hold(value, value_copy)) return Report(zhro::kNoMemory);
+  if (!Hold(name, name_copy) || !Hold(value, value_copy)) return reportError(zhro::kNoMemory);
 
   // A new attribute goes to the end; one whose value doesn't fit in the old one's place gets a new
   // entry there.
@@ -111,7 +111,7 @@ zHResult zHroDoc::SetAttrValue(zHroNode node, std::string_view name, std::string
   const bool changed = zhro::AppendAttribute(static_cast<uint32_t>(name_index),
                                              static_cast<uint32_t>(stored), 1, entry) &&
                        Splice(entries, begin, end, entry.view());
-  return changed ? 0 : Report(zhro::kNoMemory);
+  return changed ? 0 : reportError(zhro::kNoMemory);
 }
 
 zHResult zHroDoc::AddAttr(zHroNode node, std::string_view name, std::string_view value) {
@@ -126,7 +126,7 @@ zHResult zHroDoc::RemoveAttribute(zHroNode node, std::string_view name) {
   const char* end = zhro::ReadAttribute(AttributeAt(attr)).end;
   const bool changed =
       Splice(entries, attr - GetFirstAttr(node), static_cast<size_t>(end - entries.data()), {});
-  return changed ? 0 : Report(zhro::kNoMemory);
+  return changed ? 0 : reportError(zhro::kNoMemory);
 }
 
 zHResult zHroDoc::RemoveAttribute(zHroNode node) {
@@ -137,7 +137,7 @@ zHResult zHroDoc::RemoveAttribute(zHroNode node) {
 
 zHResult zHroDoc::SetAttributeList(zHroNode node, const zHroAttrList* attributes) {
   if (!BeginEdit(node != 0 && attributes)) return status_;
-  if (!zhro::IsElement(GetNodeType(node))) return Report(zhro::kWrongNode);
+  if (!zhro::IsElement(GetNodeType(node))) return reportError(zhro::kWrongNode);
   const bool changed =
       SetAttributes(*NodeAt(node), *attributes, std::numeric_limits<size_t>::max());
   return changed ? 0 : status_;
@@ -147,14 +147,14 @@ zHroNode zHroDoc::InsertNode(zHroNode parent, zHroNode reference, zHroNode node)
   if (!BeginEdit(parent != 0 && node != 0)) return 0;
   zHroNODE* into = NodeAt(parent);
   zHroNODE* inserted = NodeAt(node);
-  if (!into || !inserted) return ReportNone(zhro::kWrongNode);
+  if (!into || !inserted) return reportErrorNull(zhro::kWrongNode);
   // A node has one place, and none below itself.
-  if (inserted->parent) return ReportNone(zhro::kInvalidArgument);
+  if (inserted->parent) return reportErrorNull(zhro::kInvalidArgument);
   for (const zHroNODE* above = into; above; above = above->parent) {
-    if (above == inserted) return ReportNone(zhro::kInvalidArgument);
+    if (above == inserted) return reportErrorNull(zhro::kInvalidArgument);
   }
   zHroNODE* after = into->first_child ? NodeAt(reference) : nullptr;
-  if (after && after->parent != into) return ReportNone(zhro::kNodeNotFound);
+  if (after && after->parent != into) return reportErrorNull(zhro::kNodeNotFound);
   into->Insert(after, *inserted);
   return node;
 }
@@ -163,7 +163,7 @@ zHroNode zHroDoc::RemoveChild(zHroNode child, zHroNode parent) {
   if (!BeginEdit(child != 0 && parent != 0)) return 0;
   if (!HasChildNodes(parent)) return 0;
   zHroNODE* removed = NodeAt(child);
-  if (!removed || removed->parent != NodeAt(parent)) return ReportNone(zhro::kNodeNotFound);
+  if (!removed || removed->parent != NodeAt(parent)) return reportErrorNull(zhro::kNodeNotFound);
   removed->parent->Remove(*removed);
   return child;
 }
@@ -184,7 +184,7 @@ std::unique_ptr<zHroNODE> zHroDoc::NewNode(uint8_t type_byte, int32_t value) {
   if (value < 0) return nullptr;
   std::unique_ptr<zHroNODE> node(new (std::nothrow)
                                      zHroNODE(type_byte, static_cast<uint32_t>(value)));
-  if (!node) Report(zhro::kNoMemory);
+  if (!node) reportError(zhro::kNoMemory);
   return node;
 }
 
@@ -193,12 +193,13 @@ bool zHroDoc::SetAttributes(zHroNODE& element, const zHroAttrList& attributes,
   zhro::Buffer entries;
   if (!StoreAttributes(attributes, longest_name, entries)) return false;
   if (entries.size() > kMostAttributeBytes) {
-    Report(zhro::kTooLarge);
+    reportError(zhro::kTooLarge);
     return false;
   }
-  if (!Splice(element.attributes, 0, element.attributes.size(), entries.view())) {
-    Report(zhro::kNoMemory);
+  if (entries.size() > 0 && !entries.Reserve(entries.size() + 1)) {
+    reportError(zhro::kNoMemory);
     return false;
   }
+  element.attributes = std::move(entries);
   return true;
 }

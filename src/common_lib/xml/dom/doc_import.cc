@@ -16,7 +16,7 @@ zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node
     for (zHroNode attr = source.GetFirstAttr(node); attr != 0; attr = source.GetNextAttr(attr)) {
       const zHResult result =
           attributes.AddAttribute(source.GetAttrName(attr), source.GetAttrValue(attr));
-      if (result != 0) return ReportNone(result);
+      if (result != 0) return reportErrorNull(result);
     }
     const char* name = source.GetNodeName(node);
     return read_only_ ? addElement(parent, name, attributes)
@@ -47,7 +47,7 @@ zHroNode zHroDoc::CopyTree(zHroNode parent, const zHroDoc& source, zHroNode top)
     if (copy == 0) return 0;
     if (node == top) copied_top = copy;
     if (const zHroNode child = source.GetChild(node)) {
-      if (!levels.Append({node, parent})) return ReportNone(zhro::kNoMemory);
+      if (!levels.Append({node, parent})) return reportErrorNull(zhro::kNoMemory);
       parent = copy;
       node = child;
       continue;
@@ -75,10 +75,10 @@ zHroNode zHroDoc::SetWritable() {
   status_ = 0;
   if (!read_only_) return 0;
   zHroDoc writable;
-  if (writable.Initialize(true) != 0) return ReportNone(writable.status());
+  if (writable.Initialize(true) != 0) return reportErrorNull(writable.status());
   const bool has_root = zhro::IsElement(GetNodeType(GetRoot()));
   if (has_root && writable.CopyTree(writable.GetDocRoot(), *this, GetRoot()) == 0) {
-    return ReportNone(writable.status());
+    return reportErrorNull(writable.status());
   }
   TakeContent(writable);
   return GetDocRoot();
@@ -109,13 +109,13 @@ zHResult zHroDoc::ImportParent(zHroDoc& source, zHroNode node) {
   status_ = 0;
   const zHroNode root = GetRoot();
   if (node == 0 || source.GetRoot() == 0 || !zhro::IsElement(GetNodeType(root))) {
-    return Report(zhro::kInvalidArgument);
+    return reportError(zhro::kInvalidArgument);
   }
-  if (source.is_read_only()) return Report(zhro::kReadOnly);
+  if (source.is_read_only()) return reportError(zhro::kReadOnly);
   if (read_only_) return ImportCompactParent(source);
 
   zHroNODE* copy = CopyApart(source, source.GetRoot());
-  if (!copy) return Report(zhro::kNoMemory);
+  if (!copy) return reportError(zhro::kNoMemory);
   zHroNODE* target = copy;
   for (int level = 0; level < 2 && target->last_child; ++level) target = target->last_child;
   root_holder_->Remove(*NodeAt(root));
@@ -127,13 +127,13 @@ zHResult zHroDoc::ImportParent(zHroDoc& source, zHroNode node) {
 // A compact document only grows at its end: it is written anew behind the source's last node.
 zHResult zHroDoc::ImportCompactParent(const zHroDoc& source) {
   zHroDoc combined;
-  if (combined.init() != 0) return Report(combined.status());
+  if (combined.init() != 0) return reportError(combined.status());
   zHroNode target = combined.CopyTree(combined.GetDocRoot(), source, source.GetRoot());
   while (const zHroNode last = combined.GetLastChild(target)) target = last;
   if (!zhro::IsElement(combined.GetNodeType(target))) target = combined.GetParent(target);
   if (target == 0 || combined.CopyTree(target, *this, GetRoot()) == 0 ||
       combined.updateAttribute() != 0) {
-    return Report(zhro::kNoMemory);
+    return reportError(zhro::kNoMemory);
   }
   TakeContent(combined);
   return 0;

@@ -35,7 +35,7 @@ zHroNode zHroDoc::GetLastChild(zHroNode node) const {
 }
 
 zHroNode zHroDoc::GetParent(zHroNode node) {
-  if (node == 0) return ReportNone(zhro::kInvalidArgument);
+  if (node == 0) return reportErrorNull(zhro::kInvalidArgument);
   status_ = 0;
   const zHroNode root = GetRoot();
   if (node == root) return 0;
@@ -48,7 +48,7 @@ zHroNode zHroDoc::GetParent(zHroNode node) {
     while (top->parent && Handle(top) != root) top = top->parent;
     if (Handle(top) != root) parent = 0;
   }
-  return parent != 0 ? parent : ReportNone(zhro::kNodeNotFound);
+  return parent != 0 ? parent : reportErrorNull(zhro::kNodeNotFound);
 }
 
 bool zHroDoc::HasChildNodes(zHroNode node) const { return GetChild(node) != 0; }
