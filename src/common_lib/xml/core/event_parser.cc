@@ -30,8 +30,12 @@ zHResult zHroXMLParser::Parse(std::string_view chunk, bool last) {
   if (result == zhro::kMoreInput) return result;
   context_.document.reset();
   if (result == 0) result = GoOn(context_.processor->endDocument(context_.user_context));
-  if (result != 0) context_.processor->fatalError(context_.user_context, result);
+  if (result != 0) ReportError(result);
   return result;
+}
+
+void zHroXMLParser::ReportError(zHResult code) {
+  context_.processor->fatalError(context_.user_context, code);
 }
 
 int32_t zHroXMLParser::SaveContext() {

@@ -37,6 +37,10 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   // Drops the open document for the saved one. -1 when there is none with that number.
   int32_t Resume(int32_t index);
 
+ protected:
+  // Tells the receiver. Front ends have codes of their own for it.
+  virtual void ReportError(zHResult code);
+
  private:
   struct Context : zhro::CoreObject {
     zHroXMLProcessor* processor = nullptr;
