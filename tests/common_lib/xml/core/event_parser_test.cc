@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "event_recorder.h"
+#include "common_lib/xml/core/event_recorder.h"
 
 namespace {
 

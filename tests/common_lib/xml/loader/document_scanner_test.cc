@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <memory>
 #include <string>
+#include <string_view>
+
+#include "common_lib/xml/xml_fixture.h"
 
 namespace {
 
@@ -118,6 +121,20 @@ TEST(DocumentScannerTest, RefusesWhatTheStoreCannotHold) {
   zHroXMLToD scanner;
   EXPECT_EQ(scanner.Parse("<a" + attributes + "/>", true), ErrorCode(0x80850000));
   EXPECT_EQ(scanner.Parse("<a>" + std::string(100000, 'x') + "</a>", true), 0);
+}
+
+TEST(DocumentScannerTest, SurvivesEveryFailingAllocation) {
+  WithEveryFailingAllocation([](WatchedAllocator& allocator) {
+    const kro::Xml::InitParameter parameter = allocator.parameter();
+    kro::Xml::Initializer initializer;
+    if (initializer.initialize(&parameter) != 0) return false;
+    zHroXMLToD scanner;
+    scanner.SetResolveEntity(true);
+    const zHResult result =
+        ParseInChunks(scanner, "<?p?><a b='c'>t&lt;&foo;<![CDATA[x]]><d/></a>", 10);
+    EXPECT_TRUE(result == 0 || result == ErrorCode(0x80850000)) << result;
+    return result == 0;
+  });
 }
 
 }  // namespace
