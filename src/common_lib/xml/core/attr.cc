@@ -1,6 +1,5 @@
 #include "common_lib/xml/core/attr.h"
 
-#include <memory>
 #include <new>
 #include <utility>
 
@@ -76,25 +75,24 @@ zHroAttr* zHroAttrList::GetAttribute(std::string_view name) const {
 zHResult zHroAttrList::AddAttribute(std::string_view name, std::string_view value) {
   if (name.empty()) return zhro::kInvalidArgument;
   if (GetAttribute(name)) return zhro::kDuplicateAttribute;
-  zHroAttr* attr = getAttrObject();
-  if (!attr || attr->setName(name) != 0 || attr->setValue(value) != 0) {
-    if (attr) Recycle(attr);
-    return zhro::kNoMemory;
-  }
-  addAttribute(attr);
+  std::unique_ptr<zHroAttr> attr = getAttrObject();
+  if (!attr || attr->setName(name) != 0 || attr->setValue(value) != 0) return zhro::kNoMemory;
+  addAttribute(std::move(attr));
   return 0;
 }
 
-zHroAttr* zHroAttrList::getAttrObject() {
-  if (!recycled_) return new (std::nothrow) zHroAttr;
+std::unique_ptr<zHroAttr> zHroAttrList::getAttrObject() {
+  if (!recycled_) return std::unique_ptr<zHroAttr>(new (std::nothrow) zHroAttr);
   --recycled_count_;
-  return std::exchange(recycled_, std::exchange(recycled_->next_, nullptr));
+  return std::unique_ptr<zHroAttr>(
+      std::exchange(recycled_, std::exchange(recycled_->next_, nullptr)));
 }
 
-bool zHroAttrList::addAttribute(zHroAttr* attribute) {
+bool zHroAttrList::addAttribute(std::unique_ptr<zHroAttr> attribute) {
   const bool is_new = !GetAttribute(attribute->name());
-  (last_ ? last_->next_ : first_) = attribute;
-  last_ = attribute;
+  zHroAttr* added = attribute.release();
+  (last_ ? last_->next_ : first_) = added;
+  last_ = added;
   ++length_;
   return is_new;
 }

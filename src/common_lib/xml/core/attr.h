@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
 #include "common_lib/xml/core/buffer.h"
@@ -55,17 +56,18 @@ class zHroAttrList : public zhro::CoreObject {
   // kInvalidArgument for an empty name, kDuplicateAttribute for one that is there.
   zHResult AddAttribute(std::string_view name, std::string_view value);
 
-  // For the parser, which fills an attribute in pieces: a cleared one, owned by the caller until it
-  // is appended or recycled. Null without memory.
-  zHroAttr* getAttrObject();
-  // Takes `attribute` in any case; false when its name is there already.
-  bool addAttribute(zHroAttr* attribute);
-  void Recycle(zHroAttr* attribute);
+  // For the parser, which fills an attribute in pieces before it adds it: a cleared one, or null
+  // without memory.
+  std::unique_ptr<zHroAttr> getAttrObject();
+  // False when the name is there already. The attribute is added all the same.
+  bool addAttribute(std::unique_ptr<zHroAttr> attribute);
 
   void Clear();
   void Destroy();
 
  private:
+  void Recycle(zHroAttr* attribute);
+
   zHroAttr* first_ = nullptr;
   zHroAttr* last_ = nullptr;
   int32_t length_ = 0;

@@ -69,23 +69,18 @@ zHResult zHroXMLParser::Text(std::string_view text) {
 }
 
 zHResult zHroXMLParser::ReferenceInText(const zhro::Reference& reference) {
+  const std::string_view text = reference.text();
   const int64_t end = context_.document->position();
-  switch (reference.kind()) {
-    case zhro::kCharacterNumber:
-      return Characters(reference.text(), end);
-    case zhro::kUnknownName:
-    case zhro::kMalformedNumber: {
-      const std::string_view name = reference.text();
-      const int32_t answer =
-          name.empty() ? 0
-                       : context_.processor->entityData(context_.user_context, reference.kind(),
-                                                        name.data(), Length(name));
-      if (reference.kind() == zhro::kMalformedNumber) return zhro::kBadCharacterReference;
-      return GoOn(answer);
-    }
-    default:
-      return Characters(reference.text(), end - static_cast<int64_t>(reference.written_size()));
+  if (reference.kind() == zhro::kCharacterNumber) return Characters(text, end);
+  if (reference.kind() <= zhro::kLastBuiltIn) {
+    return Characters(text, end - static_cast<int64_t>(reference.written_size()));
   }
+  int32_t answer = 0;
+  if (!text.empty()) {
+    answer = context_.processor->entityData(context_.user_context, reference.kind(), text.data(),
+                                            Length(text));
+  }
+  return reference.kind() == zhro::kMalformedNumber ? zhro::kBadCharacterReference : GoOn(answer);
 }
 
 zHResult zHroXMLParser::PassedThrough(zHroSkippedKind kind, std::string_view piece) {

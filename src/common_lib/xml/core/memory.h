@@ -20,8 +20,8 @@ class MemAllocator {
   virtual void Free(void* memory, void* userData) = 0;
 };
 
-// Null selects the built-in allocator over the standard heap. The allocator object must live until
-// its last block is freed.
+// Null selects the standard heap. The allocator object must live until its last block is freed; on
+// return, the one before it is asked for no more memory. An allocator must not use XML itself.
 int32_t SetAllocator(MemAllocator* allocator, void* userData);
 
 // Every library instance counts itself, first thing, and takes itself back as the last. A negative

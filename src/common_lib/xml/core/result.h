@@ -11,7 +11,6 @@ using zHResult = int32_t;
 namespace zhro {
 
 constexpr zHResult kManagerExists = 0x00850000;
-constexpr zHResult kPoolExpanded = 0x00850001;
 
 constexpr zHResult kNoMemory = base::ErrorCode(0x80850000);
 constexpr zHResult kInvalidArgument = base::ErrorCode(0x80850002);

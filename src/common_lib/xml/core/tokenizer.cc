@@ -12,6 +12,9 @@ namespace {
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
+// Each attribute is compared with those before it, which must not take for ever.
+constexpr int32_t kMostAttributes = 1024;
+
 const char* Find(const char* begin, const char* end, char wanted) {
   const void* found = memchr(begin, wanted, end - begin);
   return found ? static_cast<const char*>(found) : end;
@@ -68,11 +71,12 @@ zHResult Tokenizer::Step() {
     case State::kReference:
       return ReadReference();
     case State::kPassThrough:
-      return PassThrough();
+      break;
   }
-  return kMarkupNotAllowed;
+  return PassThrough();
 }
 
+// A mark may be cut too. It does not count in position().
 zHResult Tokenizer::SkipByteOrderMark() {
   while (at_ != end_ && matched_ < kByteOrderMark.size() && *at_ == kByteOrderMark[matched_]) {
     ++at_;
@@ -165,7 +169,8 @@ zHResult Tokenizer::ReadAfterTagPart() {
 zHResult Tokenizer::ReadBeforeAttribute() {
   if (!SkipWhiteSpace()) return 0;
   if (*at_ == '>' || *at_ == '/') return ReadAfterTagPart();
-  attribute_.reset(attributes_.getAttrObject());
+  if (attributes_.Length() == kMostAttributes) return kTooManyAttributes;
+  attribute_ = attributes_.getAttrObject();
   if (!attribute_) return kNoMemory;
   state_ = State::kAttributeName;
   return ReadAttributeName();
@@ -211,7 +216,7 @@ zHResult Tokenizer::FinishAttribute() {
     if (zHResult result = ReplaceReferences(value, text_); result != 0) return result;
     if (attribute_->setValue(text_.view()) != 0) return kNoMemory;
   }
-  return attributes_.addAttribute(attribute_.release()) ? 0 : kDuplicateAttribute;
+  return attributes_.addAttribute(std::move(attribute_)) ? 0 : kDuplicateAttribute;
 }
 
 zHResult Tokenizer::ReadEmptyTagEnd() {

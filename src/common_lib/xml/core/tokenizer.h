@@ -40,7 +40,9 @@ struct TokenizerOptions {
   bool skip_white_space = true;  // behind tags
   bool resolve_text = false;     // without it, references are text like any other
   bool resolve_attributes = false;
-  bool empty_tag_is_end_tag = false;  // the code of a tag behind an empty root element tells it
+  // What comes behind an empty root element is refused as it is behind an end tag. Only the code of
+  // a second root element depends on it.
+  bool empty_tag_is_end_tag = false;
 };
 
 class Tokenizer : public CoreObject {

@@ -139,6 +139,16 @@ TEST(EventParserTest, NamesWhatIsWrong) {
   }
 }
 
+TEST(EventParserTest, BoundsTheAttributesOfATag) {
+  std::string attributes;
+  for (int i = 0; i < 1024; ++i) attributes += " a" + std::to_string(i) + "=''";
+  EventRecorder recorder;
+  zHroXMLParser parser;
+  parser.SetProcessor(&recorder, false);
+  EXPECT_EQ(parser.Parse("<a" + attributes + "/>", true), 0);
+  EXPECT_EQ(parser.Parse("<a" + attributes + " b=''/>", true), ErrorCode(0x8085020B));
+}
+
 TEST(EventParserTest, StopsAtTheCallThatAsksForIt) {
   constexpr std::string_view kText = "<!--c--><a>t&lt;&b;<b/><?p?></a>";
   zHroXMLParser parser;
