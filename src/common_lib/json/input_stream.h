@@ -38,8 +38,11 @@ class InputStream {
   // Takes the characters of `word`, up to the first that differs.
   bool match(std::string_view word);
 
-  // The characters that can be taken without asking the provider; maybe none.
-  std::string_view atHand() const { return {next_, end_}; }
+  // The next characters, as many as there are without asking the provider again: at least one.
+  std::string_view atHand() {
+    if (next_ == end_) Provide();
+    return {next_, end_};
+  }
   void skip(size_t count) { next_ += count; }
 
  private:

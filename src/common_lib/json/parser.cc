@@ -18,17 +18,16 @@ namespace {
 // Reading and destroying a tree recurse once a level, on threads with small stacks.
 constexpr int kMaxDepth = 256;
 
-bool IsDigit(int32_t c) { return c >= '0' && c <= '9'; }
+constexpr auto kIsDigit = [](int32_t c) { return c >= '0' && c <= '9'; };
 
-// How many characters stand for themselves in a string body before the first that does not.
-size_t PlainLength(std::string_view text) {
-  size_t length = 0;
-  while (length < text.size() && static_cast<unsigned char>(text[length]) >= 0x20 &&
-         text[length] != '"' && text[length] != '\\') {
-    length++;
-  }
-  return length;
-}
+// What stands for itself in a string body.
+constexpr auto kIsPlainText = [](char c) {
+  return static_cast<unsigned char>(c) >= 0x20 && c != '"' && c != '\\';
+};
+
+constexpr auto kIsPartOfNumber = [](char c) {
+  return kIsDigit(c) || c == '-' || c == '+' || c == '.' || c == 'e' || c == 'E';
+};
 
 void AppendUtf8(String& text, uint32_t code_point) {
   const auto append = [&](uint32_t byte) { text += static_cast<char>(byte); };
@@ -89,7 +88,7 @@ class Reader {
         return in_.match("ull");
       default:
         in_.unGetChar();
-        return (IsDigit(c) || c == '-') && ReadNumber(value);
+        return (kIsDigit(c) || c == '-') && ReadNumber(value);
     }
   }
 
@@ -133,22 +132,27 @@ class Reader {
     return in_.expect('}');
   }
 
+  // Moves the next characters to the end of `text`, up to the first that does not belong to it.
+  template <typename Belongs>
+  void Take(String& text, Belongs belongs) {
+    std::string_view at_hand;
+    size_t count;
+    do {
+      at_hand = in_.atHand();
+      count = 0;
+      while (count < at_hand.size() && belongs(at_hand[count])) count++;
+      text.append(at_hand, 0, count);
+      in_.skip(count);
+    } while (count == at_hand.size());
+  }
+
   // Behind the opening quote.
   bool ReadString(String& text) {
     for (;;) {
-      const std::string_view at_hand = in_.atHand();
-      const size_t plain = PlainLength(at_hand);
-      text.append(at_hand, 0, plain);
-      in_.skip(plain);
-
+      Take(text, kIsPlainText);
       const int32_t c = in_.getChar();
       if (c == '"') return true;
-      if (c < 0x20) return false;
-      if (c != '\\') {
-        text += static_cast<char>(c);
-      } else if (!ReadEscape(text)) {
-        return false;
-      }
+      if (c != '\\' || !ReadEscape(text)) return false;
     }
   }
 
@@ -209,20 +213,10 @@ class Reader {
 
   bool ReadNumber(Value& value) {
     String text;
-    bool real = false;
-    int32_t c;
-    for (;;) {
-      c = in_.getChar();
-      if (c == '+' || c == '-' || c == '.' || c == 'e' || c == 'E') {
-        real = real || !text.empty();
-      } else if (!IsDigit(c)) {
-        break;
-      }
-      text += static_cast<char>(c);
-    }
-    in_.unGetChar();
+    Take(text, kIsPartOfNumber);
     if (in_.getResult() < 0) return false;
 
+    const bool real = text.find_first_of("+-.eE", 1) != String::npos;
     if (!real) value = WholeNumber(text);
     if (value.getType() == ValueType::kNull) value = atof(text.c_str());
     return true;
