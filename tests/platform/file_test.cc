@@ -70,6 +70,8 @@ TEST_F(FileTest, AReadOnlyPartitionRefusesEveryChange) {
   EXPECT_EQ(Unlink("/user/file"), -kReadOnly);
   EXPECT_EQ(MakeDirectory("/user/folder", 0700), -kReadOnly);
   EXPECT_EQ(RemoveDirectory("/user/folder"), -kReadOnly);
+  EXPECT_EQ(Remove("/user/file"), -kReadOnly);
+  EXPECT_EQ(OpenToEmpty("/user"), -kReadOnly);
   EXPECT_EQ(Rename("/user/file", "/user/other"), -kReadOnly);
   EXPECT_EQ(Rename("/user/file", "/ryx_user/file"), -kReadOnly);
   EXPECT_EQ(Content("/user/file"), "in the partition");
@@ -181,6 +183,21 @@ TEST_F(FileTest, NamesAreChangedWhereTheyStand) {
   EXPECT_EQ(Stat("/ryx_user/a/b", &status), -kNoEntry);
   EXPECT_EQ(Stat("", &status), -kNoEntry);
   EXPECT_EQ(Stat(nullptr, &status), -kBadAddress);
+}
+
+TEST_F(FileTest, AFolderIsEmptiedByItsDescriptor) {
+  const std::filesystem::path top = device_.ryx_user_partition();
+  std::filesystem::create_directories(top / "a/b");
+  std::filesystem::create_directory_symlink("a", top / "link");
+  EXPECT_EQ(OpenToEmpty("/ryx_user/link"), -kNotDirectory);
+  const base::Descriptor partition(OpenToEmpty("/ryx_user"));
+  EXPECT_EQ(OpenToEmpty(partition.get(), "link"), -kNotDirectory);
+  const base::Descriptor folder(OpenToEmpty(partition.get(), "a"));
+  EXPECT_EQ(unlinkat(folder.get(), "b", AT_REMOVEDIR), 0);
+
+  EXPECT_EQ(Remove("/ryx_user/link"), 0);
+  EXPECT_EQ(Remove("/ryx_user/a"), 0);
+  EXPECT_EQ(Remove("/ryx_user/a"), -kNoEntry);
 }
 
 // A file is never open on a partition that is gone.
