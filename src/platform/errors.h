@@ -20,6 +20,7 @@ enum Error : int32_t {
   kNoMemory = 12,
   kNoAccess = 13,
   kBadAddress = 14,
+  kNothingToAbort = 15,
   kBusy = 16,
   kExists = 17,
   kOtherDevice = 18,
@@ -34,7 +35,10 @@ enum Error : int32_t {
   kAlready = 37,
   kNotSocket = 38,
   kMessageSize = 40,
+  kNoProtocolOption = 42,
+  kProtocolNotSupported = 43,
   kNotSupported = 45,
+  kFamilyNotSupported = 47,
   kAddressInUse = 48,
   kAddressNotAvailable = 49,
   kNetworkDown = 50,
@@ -53,6 +57,7 @@ enum Error : int32_t {
   kNotImplemented = 78,
   kOverflow = 84,
   kCanceled = 85,
+  kAborted = 167,  // the network calls' own: another thread ended the wait
 };
 
 // The coprocessor's number for one of Linux's. What the coprocessor does not know is an
