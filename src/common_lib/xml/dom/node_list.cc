@@ -1,7 +1,6 @@
 #include "common_lib/xml/dom/node_list.h"
 
 #include <algorithm>
-#include <string_view>
 
 #include "common_lib/xml/dom/doc.h"
 
@@ -45,11 +44,11 @@ zHroNode zHroNodeList::FindItem(zHroNode node) const {
   return std::ranges::find(nodes, node) == nodes.end() ? 0 : node;
 }
 
-zHroNode zHroNodeList::FindItem(const char* name) const {
-  if (!document_ || !name) return 0;
+zHroNode zHroNodeList::FindItem(std::string_view name) const {
+  if (!document_) return 0;
   for (zHroNode node : nodes_.values()) {
     const char* its_name = document_->GetNodeName(node);
-    if (its_name && std::string_view(its_name) == name) return node;
+    if (its_name && name == its_name) return node;
   }
   return 0;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "common_lib/xml/core/memory.h"
 #include "common_lib/xml/core/result.h"
@@ -28,7 +29,7 @@ class zHroNodeList : public zhro::CoreObject {
   zHroNode Item(uint32_t position) const;
   zHroNode RemoveItem(zHroNode node);  // the first of several
   zHroNode FindItem(zHroNode node) const;
-  zHroNode FindItem(const char* name) const;
+  zHroNode FindItem(std::string_view name) const;
 
  private:
   const zHroDoc* document_ = nullptr;
