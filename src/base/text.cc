@@ -33,4 +33,8 @@ bool StartsWithIgnoringCase(std::string_view text, std::string_view start) {
   return EqualIgnoringCase(text.substr(0, start.size()), start);
 }
 
+std::string_view SkipWhiteSpace(std::string_view text) {
+  return text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+}
+
 }  // namespace base

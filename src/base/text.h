@@ -1,5 +1,5 @@
-// Texts: in fields of a fixed size, as the system's records and interfaces have them, and compared
-// without regard to case.
+// Texts: in fields of a fixed size, as the system's records and interfaces have them; compared
+// without regard to case; without leading white space.
 #pragma once
 
 #include <span>
@@ -20,5 +20,8 @@ std::string_view FieldText(std::span<const char> field);
 // Only the letters of ASCII have a case, whatever the locale.
 bool EqualIgnoringCase(std::string_view a, std::string_view b);
 bool StartsWithIgnoringCase(std::string_view text, std::string_view start);
+
+// `text` from its first character on that is no white space.
+std::string_view SkipWhiteSpace(std::string_view text);
 
 }  // namespace base

@@ -24,4 +24,9 @@ TEST(Text, ComparisonWithoutCase) {
   EXPECT_FALSE(base::StartsWithIgnoringCase("gzi", "gzip"));
 }
 
+TEST(Text, LeadingWhiteSpace) {
+  EXPECT_EQ(base::SkipWhiteSpace(" \t\n\v\f\ra "), "a ");
+  EXPECT_EQ(base::SkipWhiteSpace("\r\n"), "");
+}
+
 }  // namespace

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <charconv>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
@@ -16,18 +17,20 @@ class TextWriter {
   // `out` has room for all that comes.
   explicit TextWriter(char* out) : out_(out) {}
 
-  void Put(std::string_view text) {
-    if (out_ != nullptr) text.copy(out_ + size_, text.size());
-    size_ += text.size();
-  }
-  void PutNumber(uint64_t number, int base = 10) {
+  void Put(const std::convertible_to<std::string_view> auto&... texts) { (PutText(texts), ...); }
+  void PutNumber(uint64_t number) {
     char digits[20];
-    Put({digits, std::to_chars(digits, std::end(digits), number, base).ptr});
+    PutText({digits, std::to_chars(digits, std::end(digits), number).ptr});
   }
 
   size_t size() const { return size_; }
 
  private:
+  void PutText(std::string_view text) {
+    if (out_ != nullptr) text.copy(out_ + size_, text.size());
+    size_ += text.size();
+  }
+
   char* out_ = nullptr;
   size_t size_ = 0;
 };

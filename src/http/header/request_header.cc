@@ -1,0 +1,173 @@
+#include "http/header/request_header.h"
+
+#include <charconv>
+#include <iterator>
+#include <new>
+
+#include "base/text.h"
+#include "http/http_error.h"
+#include "http/uri/text_writer.h"
+#include "http/uri/uri.h"
+#include "http/uri/uri_parts.h"
+
+namespace http {
+namespace {
+
+constexpr std::string_view kLineEnd = "\r\n";
+
+// `write` puts the text into a TextWriter. It runs twice, the first time for the size.
+template <typename Write>
+int32_t BuildText(std::pmr::string& out, const Write& write) try {
+  TextWriter measure;
+  write(measure);
+  out.resize(measure.size());
+  TextWriter writer(out.data());
+  write(writer);
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
+}
+
+void WriteTarget(const RequestHead& request, bool with_host, TextWriter& out) {
+  constexpr uint32_t kPlace = KRO_HTTP_URI_HOSTNAME | KRO_HTTP_URI_PORT;
+  constexpr uint32_t kResource = KRO_HTTP_URI_PATH | KRO_HTTP_URI_QUERY | KRO_HTTP_URI_FRAGMENT;
+  UriParts target;
+  target.opaque = true;
+  target.hostname = request.host;
+  target.port = request.port;
+  target.path = request.path.empty() || request.path == " " ? "/" : request.path;
+  target.query = request.query;
+  target.fragment = request.fragment;
+  if (request.method == KRO_HTTP_METHOD_CONNECT) {
+    WriteUri(target, kPlace, out);
+  } else if (with_host) {
+    target.opaque = false;
+    target.scheme = "http";
+    WriteUri(target, KRO_HTTP_URI_SCHEME | kPlace | kResource, out);
+  } else {
+    WriteUri(target, kResource, out);
+  }
+}
+
+// The proxy's credentials are for the proxy alone, and it needs nothing else to open a tunnel.
+bool IsSent(const HeaderList::Header& header, const RequestHead& request) {
+  const bool credentials = base::EqualIgnoringCase(header.name, "Proxy-Authorization");
+  if (request.method == KRO_HTTP_METHOD_CONNECT) {
+    return credentials || base::EqualIgnoringCase(header.name, "Host");
+  }
+  return !credentials || !request.tls;
+}
+
+bool HasBody(KroHttpMethods method) {
+  return method == KRO_HTTP_METHOD_POST || method == KRO_HTTP_METHOD_PUT ||
+         method == KRO_HTTP_METHOD_DELETE || method == KRO_HTTP_METHOD_CUSTOM;
+}
+
+const char* ConnectionField(const RequestHead& request) {
+  return IsForProxy(request) ? "Proxy-Connection" : "Connection";
+}
+
+const char* ConnectionValue(const RequestHead& request) {
+  return request.keep_alive ? "Keep-Alive" : "close";
+}
+
+void WriteHeader(const RequestHead& request, const HeaderList& headers, TextWriter& out) {
+  const std::string_view method =
+      request.method == KRO_HTTP_METHOD_CUSTOM ? request.custom_method : MethodName(request.method);
+  if (method.empty()) return;
+  out.Put(method, " ");
+  WriteTarget(request, IsForProxy(request), out);
+  out.Put(request.http_1_0 ? " HTTP/1.0" : " HTTP/1.1", kLineEnd);
+  for (const HeaderList::Header& header : headers) {
+    if (IsSent(header, request)) out.Put(header.name, ": ", header.value, kLineEnd);
+  }
+  out.Put(ConnectionField(request), ": ", ConnectionValue(request), kLineEnd);
+  if (HasBody(request.method) && !request.chunked) {
+    out.Put("Content-Length: ");
+    out.PutNumber(request.content_length);
+    out.Put(kLineEnd);
+  }
+  if (request.chunked) out.Put("Transfer-Encoding: chunked", kLineEnd);
+  if (request.accept_gzip) out.Put("Accept-Encoding: gzip", kLineEnd);
+  out.Put(kLineEnd);
+}
+
+}  // namespace
+
+bool IsForProxy(const RequestHead& request) {
+  return request.proxy && (!request.tls || request.method == KRO_HTTP_METHOD_CONNECT);
+}
+
+std::string_view MethodName(KroHttpMethods method) {
+  constexpr std::string_view kNames[] = {"GET", "POST",   "HEAD",  "OPTIONS",
+                                         "PUT", "DELETE", "TRACE", "CONNECT"};
+  const auto number = static_cast<size_t>(method);
+  return number < std::size(kNames) ? kNames[number] : std::string_view();
+}
+
+int32_t _kroHttpBuildReqHeader(const RequestHead& request, const HeaderList& headers,
+                               std::pmr::string& out) {
+  return BuildText(out, [&](TextWriter& writer) { WriteHeader(request, headers, writer); });
+}
+
+int32_t _kroHttpBuildDigestAuthUri(const RequestHead& request, std::pmr::string& out) {
+  return BuildText(out, [&](TextWriter& writer) { WriteTarget(request, false, writer); });
+}
+
+int32_t _kroHttpCreateHostHeader(bool tls, std::string_view host, uint16_t port,
+                                 std::pmr::string& out) {
+  UriParts place;
+  place.opaque = true;
+  place.scheme = tls ? "https" : "http";
+  place.hostname = host;
+  place.port = port;
+  return BuildText(out, [&](TextWriter& writer) {
+    WriteUri(place, KRO_HTTP_URI_HOSTNAME | KRO_HTTP_URI_PORT, writer);
+  });
+}
+
+int32_t _kroHttpCreateUserAgentStr(std::string_view agent, uint32_t system_version,
+                                   std::pmr::string& out) {
+  // Two decimal digits in a byte.
+  const uint32_t major = (system_version >> 28) * 10 + (system_version >> 24 & 15);
+  const uint32_t minor_tens = system_version >> 20 & 15;
+  const uint32_t minor_ones = system_version >> 16 & 15;
+  return BuildText(out, [&](TextWriter& writer) {
+    if (!agent.empty()) writer.Put(agent, " ");
+    writer.Put("libhttp/");
+    writer.PutNumber(major);
+    writer.Put(".");
+    writer.PutNumber(minor_tens);
+    writer.PutNumber(minor_ones);
+    writer.Put(" (Varnholt)");
+  });
+}
+
+int32_t _kroHttpGetAllHeader(const RequestHead& request, const HeaderList& headers,
+                             KroHttpHeaderItem* items, uint32_t* count, char* buffer,
+                             uint32_t* size) {
+  uint32_t listed = 0;
+  const auto list = [&](const char* name, const char* value) {
+    if (items != nullptr) items[listed] = {name, value};
+    listed++;
+  };
+  for (const HeaderList::Header& header : headers) list(header.name.c_str(), header.value.c_str());
+  list(ConnectionField(request), ConnectionValue(request));
+  if (HasBody(request.method) && request.method != KRO_HTTP_METHOD_CUSTOM) {
+    constexpr uint32_t kLongestLength = 21;
+    if (buffer == nullptr) {
+      if (size != nullptr) *size = kLongestLength;
+    } else {
+      if (size == nullptr) return kBadArgument;
+      const auto written = std::to_chars(buffer, buffer + *size, request.content_length);
+      if (written.ptr == buffer + *size) return kBufferTooSmall;
+      *written.ptr = '\0';
+    }
+    list("Content-Length", buffer);
+  }
+  if (request.accept_gzip) list("Accept-Encoding: ", "gzip");
+  if (count != nullptr) *count = listed;
+  return 0;
+}
+
+}  // namespace http
