@@ -1,0 +1,19 @@
+// For test programs that need a network: a program that links `network_lab` runs inside
+// lab/network, whoever starts it and however. What that has, see there.
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace lab {
+
+// The line of device.conf by which the device owns the lab's network.
+std::string OwnNetwork();
+
+// Runs a shell command, which must succeed, and returns what it prints.
+std::string Run(const std::string& command);
+
+// Runs `work` in the world's network. Sockets that it opens stay there for good.
+void InWorld(const std::function<void()>& work);
+
+}  // namespace lab
