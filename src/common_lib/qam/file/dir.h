@@ -35,7 +35,8 @@ class Dir {
 
   // Both give 0 when there is nothing. A link is removed itself, never what it leads to.
   static int32_t Remove(const char* path);  // a file or an empty folder
-  // With all that is in it. After a failure the rest stays.
+  // With all that is in it. After a failure the rest stays. Each level of the tree takes a
+  // descriptor while it is emptied.
   static int32_t RemoveRecursive(const char* path);
 
  private:

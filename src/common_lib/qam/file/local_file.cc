@@ -43,7 +43,7 @@ common::SharedPtr<File> LocalFile::Open(const char* path, uint32_t flags, uint32
   int32_t ignored;
   int32_t& outcome = result != nullptr ? *result : ignored;
   try {
-    const auto file = std::make_shared<LocalFile>();
+    auto file = std::make_shared<LocalFile>();
     const OpenArg arg = {file->GetFileType(), path, flags, mode};
     outcome = file->Open(&arg);
     if (outcome == 0) return file;

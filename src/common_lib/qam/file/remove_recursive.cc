@@ -61,7 +61,7 @@ int32_t Dir::RemoveRecursive(const char* path) {
       }
     }
   }
-  return kDirErrorNotOpened;
+  return kDirErrorNotOpened;  // the folder that was to be next
 }
 
 }  // namespace qam
