@@ -17,7 +17,7 @@ constexpr int32_t kFileErrorBusy = base::ErrorCode(0x80af5041);  // an asynchron
 constexpr int32_t kFileErrorNotBusy = base::ErrorCode(0x80af5042);
 
 constexpr int32_t kDirErrorNotOpened = base::ErrorCode(0x80af5901);  // or a null pointer was given
-constexpr int32_t kDirErrorNoEntry = base::ErrorCode(0x80af5902);  // at the end of a folder
+constexpr int32_t kDirErrorNoEntry = base::ErrorCode(0x80af5902);    // at the end of a folder
 
 // The result of a platform call, without the error number.
 constexpr int32_t PlainResult(int32_t platform_result) {
