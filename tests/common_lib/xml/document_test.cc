@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "common_lib/xml/document_loader.h"
 #include "common_lib/xml/node_list.h"
 #include "common_lib/xml/result.h"
 #include "xml_fixture.h"
@@ -184,6 +185,47 @@ TEST(XmlEmptyDocumentTest, AnswersWithoutADocument) {
   EXPECT_EQ(document.serialize(nullptr, &text), kNotInitialized);
   EXPECT_TRUE(document.isReadOnly());
   EXPECT_EQ(document.terminate(), kNotInitialized);
+}
+
+// Loads a document, builds one and writes it. The first result other than 0.
+int32_t LoadAndBuild(const InitParameter& parameter) {
+  Initializer initializer;
+  int32_t result = initializer.initialize(&parameter);
+  if (result != 0) return result;
+
+  std::unique_ptr<zHroDoc> loaded;
+  result = zHUtils::GetDocumentFromBuffer("<a x='1'>t<b><![CDATA[c]]></b></a>", loaded);
+  if (result != 0) return zHResultToResultType(result);
+
+  const String x("x"), text("text");
+  AttributeList attributes;
+  result = attributes.initialize(&initializer);
+  if (result == 0) result = attributes.addAttribute(&x, &x);
+  if (result != 0) return result;
+
+  Document document;
+  result = document.initialize(&initializer);
+  if (result != 0) return result;
+  NodeId node = document.getDocRoot();
+  for (int i = 0; i < 100; ++i) {
+    node = document.addElementChild(node, &x, &attributes, &text);
+    if (document.getStatus() != 0) return document.getStatus();
+  }
+  result = document.setAttribute(node, &text, &text);
+  String written;
+  if (result == 0) result = document.serialize(nullptr, &written);
+  EXPECT_EQ(written.length, result == 0 ? 100 * strlen("<x x=\"x\">text</x>") + 12 : 0);
+  return result;
+}
+
+TEST(XmlDocumentMemoryTest, SurvivesEveryFailingAllocation) {
+  WithEveryFailingAllocation([](WatchedAllocator& allocator) {
+    const int32_t result = LoadAndBuild(allocator.parameter());
+    // The library's instance answers with the core's own code.
+    EXPECT_TRUE(result == 0 || result == kOutOfMemory || result == base::ErrorCode(0x80851000))
+        << std::hex << result;
+    return result == 0;
+  });
 }
 
 }  // namespace
