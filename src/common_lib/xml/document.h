@@ -1,7 +1,7 @@
 // The public handle of an XML document: build one, look around in it, write it as text.
 //
-// Operations that make or find a node give invalidNodeId when there is none. Those that edit the
-// tree give an id without a node instead, and leave the reason in getStatus. Names and texts are
+// Operations that look for a node give invalidNodeId when there is none. Those that make or move
+// one give an id whose `node` is 0 instead, and leave the reason in getStatus. Names and texts are
 // copied into the document; what it gives out stays valid until it changes.
 #pragma once
 
@@ -72,6 +72,8 @@ class Document {
   int32_t getElementsByTagName(NodeId node, const String* name, NodeList* out) const;
 
   // An element with or without attributes and text, as the last child of `parent` or on its own.
+  // What is on its own belongs to the caller until it is inserted or deleted. Without a name, as
+  // without text for a text node, these give invalidNodeId.
   NodeId addElementChild(NodeId parent, const String* name, const AttributeList* attributes,
                          const String* text);
   NodeId createElement(const String* name, const AttributeList* attributes, const String* text);
@@ -79,7 +81,7 @@ class Document {
   // Puts `node` directly after `reference`, or first when that is no node.
   NodeId insertNode(NodeId parent, NodeId reference, NodeId node);
   NodeId removeChild(NodeId child, NodeId parent);
-  int32_t recurseDelete(NodeId node);  // one that is in no tree any more
+  int32_t recurseDelete(NodeId node);  // with everything below it
 
   int32_t setText(NodeId node, const String* text);
   int32_t setAttribute(NodeId node, const String* name, const String* value);

@@ -120,11 +120,11 @@ zHResult zHToXML(const zHroDoc& document, bool declaration, zhro::Buffer& text) 
   constexpr size_t kForMarkup = 512;
   const size_t estimate = kForMarkup + document.GetStructSize() + document.GetCharTableSize() +
                           document.GetElementTableSize() + document.GetAttributeTableSize();
-  const bool written =
-      text.Reserve(text.size() + estimate) && (!declaration || text.Append(xmlDeclStr)) &&
-      Writer(document, text).Write(document.GetRoot()) && text.Append(std::string_view("", 1));
+  const bool written = text.Reserve(text.size() + estimate) &&
+                       (!declaration || text.Append(xmlDeclStr)) &&
+                       Writer(document, text).Write(document.GetRoot());
   if (!written) return zhro::kNoMemory;
-  text.set_size(text.size() - 1);
+  text.data()[text.size()] = '\0';
   return 0;
 }
 
