@@ -1,2 +1,0 @@
-#pragma once
-#include "common_lib/xml/dom/doc.h"
