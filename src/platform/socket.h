@@ -87,7 +87,7 @@ enum SocketOption : int32_t {
   kTrafficPolicy = 0x1201,    // only stored: -1 at first
   kTrafficPriority = 0x1203,  // only stored: 0 at first
   // kInternetLevel
-  kOutgoingInterface = 9,  // index of the interface for multicasts, broadcasts and all else
+  kOutgoingInterface = 9,  // write only: the index of the interface that all datagrams leave on
   kMulticastLifetime = 10,
   kReportInterface = 20,
   // kTcpLevel

@@ -1,0 +1,127 @@
+#include "platform/socket_table.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include "platform/errors.h"
+
+namespace platform {
+namespace {
+
+// Each thread has its own, since it waits for one socket at a time.
+int ThreadWake() {
+  thread_local const base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+  return wake.get();
+}
+
+void EndWaits(const Socket& socket, int32_t result) {
+  for (Socket::Waiter* waiter : socket.waiters) {
+    if (waiter->result != 0) continue;
+    waiter->result = result;
+    eventfd_write(waiter->wake, 1);
+  }
+}
+
+}  // namespace
+
+SocketTable& SocketTable::Get() {
+  // Lives as long as the process: threads still use it while that ends.
+  static SocketTable* const table = new SocketTable;
+  return *table;
+}
+
+int32_t SocketTable::Add(base::Descriptor descriptor, Socket socket) {
+  if (!descriptor) return ResultOf(-1);
+  constexpr size_t kLongestName = 31;
+  if (socket.name.size() > kLongestName) socket.name.resize(kLongestName);
+
+  const int32_t id = descriptor.Release();
+  base::Lock hold(lock);
+  sockets_.emplace(id, std::move(socket));
+  return id;
+}
+
+Socket* SocketTable::Find(int32_t id) {
+  const auto found = sockets_.find(id);
+  return found == sockets_.end() || found->second.closing ? nullptr : &found->second;
+}
+
+int32_t SocketTable::Close(int32_t id) {
+  base::Lock hold(lock);
+  Socket* const socket = Find(id);
+  if (socket == nullptr) return -kBadDescriptor;
+
+  // The host may give the number out again as soon as it is closed: nobody may use it by then.
+  socket->closing = true;
+  EndWaits(*socket, -kBadDescriptor);
+  while (!socket->waiters.empty()) waiter_left_.wait(lock);
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher) other.watcher->OnClose(id);
+  }
+  sockets_.erase(id);
+  return ResultOf(close(id));
+}
+
+int32_t SocketTable::Abort(int32_t id) {
+  base::Lock hold(lock);
+  Socket* const socket = Find(id);
+  if (socket == nullptr) return -kBadDescriptor;
+
+  bool awaited = !socket->waiters.empty() || socket->kind == SocketKind::kResolver;
+  EndWaits(*socket, -kAborted);
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher && other.watcher->OnAbort(id)) awaited = true;
+  }
+  return awaited ? 0 : -kNothingToAbort;
+}
+
+void SocketTable::Activate(int32_t id) {
+  base::Lock hold(lock);
+  Socket* const socket = Find(id);
+  if (socket == nullptr || !socket->idle) return;
+  socket->idle = false;
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher) other.watcher->OnActive(id);
+  }
+}
+
+int32_t SocketWait::Wait() {
+  SocketTable& table = SocketTable::Get();
+  const bool sends = direction_ == kToSend;
+  Socket::Waiter waiter{ThreadWake(), sends};
+  if (waiter.wake < 0) return -kNoBuffers;
+  Socket* socket;
+  {
+    base::Lock hold(table.lock);
+    socket = table.Find(id_);
+    if (socket == nullptr) return -kBadDescriptor;
+    if (socket->non_blocking) return -kWouldBlock;
+    if (deadline_ == Clock::time_point()) {
+      const int32_t timeout = sends ? socket->send_timeout : socket->receive_timeout;
+      deadline_ = timeout > 0 ? Clock::now() + std::chrono::microseconds(timeout)
+                              : Clock::time_point::max();
+    }
+    socket->waiters.push_back(&waiter);
+  }
+
+  pollfd ready[] = {{id_, static_cast<short>(sends ? POLLOUT : POLLIN), 0},
+                    {waiter.wake, POLLIN, 0}};
+  const auto left = std::max(Clock::duration::zero(), deadline_ - Clock::now());
+  const auto seconds = std::chrono::floor<std::chrono::seconds>(left);
+  const timespec timeout = {seconds.count(), (left - seconds).count()};
+  const int count = ppoll(ready, std::size(ready), &timeout, nullptr);
+
+  base::Lock hold(table.lock);
+  // The socket is still there: Close waits for this.
+  std::erase(socket->waiters, &waiter);
+  table.waiter_left_.notify_all();
+  if (waiter.result != 0) {
+    eventfd_t unused;
+    eventfd_read(waiter.wake, &unused);
+    return waiter.result;
+  }
+  return count == 0 ? -kWouldBlock : 0;
+}
+
+}  // namespace platform
