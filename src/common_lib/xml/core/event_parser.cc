@@ -1,6 +1,7 @@
 #include "common_lib/xml/core/event_parser.h"
 
 #include <algorithm>
+#include <limits>
 #include <new>
 #include <utility>
 
@@ -20,6 +21,7 @@ void zHroXMLParser::SetProcessor(zHroXMLProcessor* processor, bool offset_mode) 
 
 zHResult zHroXMLParser::Parse(std::string_view chunk, bool last) {
   if (!context_.processor) return zhro::kNoProcessor;
+  if (chunk.size() > std::numeric_limits<int32_t>::max()) return zhro::kInvalidArgument;
   zHResult result = 0;
   if (!context_.document) {
     context_.document.reset(new (std::nothrow) zhro::Tokenizer(*this, context_.options));

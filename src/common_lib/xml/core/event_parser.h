@@ -26,8 +26,8 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   void SetResolveAttributeEntity(bool flag) { context_.options.resolve_attributes = flag; }
 
   // 0 when the document is complete, kMoreInput before that. Any other code has gone to the
-  // receiver's fatalError, but for a missing receiver and for no memory to begin with. Either way
-  // the next call begins a new document.
+  // receiver's fatalError, and the next call begins a new document. Only what keeps a parse from
+  // beginning is not told to the receiver: none is set, no memory, a chunk of 2 GB or more.
   zHResult Parse(std::string_view chunk, bool last);
   void Reset() { context_.document.reset(); }  // drops a document that is not complete
 

@@ -165,9 +165,12 @@ TEST(EventParserTest, StopsAtTheCallThatAsksForIt) {
   }
 }
 
-TEST(EventParserTest, NeedsAReceiver) {
+TEST(EventParserTest, NeedsAReceiverAndASizeItCanReport) {
   zHroXMLParser parser;
   EXPECT_EQ(parser.Parse("<a/>", true), ErrorCode(0x80850024));
+  EventRecorder recorder;
+  parser.SetProcessor(&recorder, false);
+  EXPECT_EQ(parser.Parse({"<a/>", size_t{1} << 31}, true), ErrorCode(0x80850002));
 }
 
 class OffsetRecorder : public EventRecorder {
