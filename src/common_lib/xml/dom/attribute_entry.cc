@@ -1,7 +1,5 @@
 #include "common_lib/xml/dom/attribute_entry.h"
 
-#include "common_lib/xml/dom/table_index.h"
-
 namespace zhro {
 
 namespace {
@@ -17,15 +15,12 @@ AttributeEntry ReadAttribute(const char* entry) {
   return {GetIndex(name), GetIndex(value), value + GetIndexSize(value)};
 }
 
-bool AppendAttribute(uint32_t name, uint32_t value, int32_t count, Buffer& entries) {
-  char entry[2 + 2 * kLongestIndex] = {kEntry};
-  char* end = entry + 1;
-  if (count > 1) {
-    entry[0] = kFirstOfSeveral;
-    *end++ = static_cast<char>(count);
-  }
+AttributeBytes::AttributeBytes(uint32_t name, uint32_t value, int32_t count) {
+  char* end = bytes_;
+  *end++ = count > 1 ? kFirstOfSeveral : kEntry;
+  if (count > 1) *end++ = static_cast<char>(count);
   end = StoreIndex(value, StoreIndex(name, end));
-  return entries.Append({entry, static_cast<size_t>(end - entry)});
+  size_ = static_cast<size_t>(end - bytes_);
 }
 
 }  // namespace zhro

@@ -4,9 +4,10 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
-#include "common_lib/xml/core/buffer.h"
 #include "common_lib/xml/dom/node.h"
+#include "common_lib/xml/dom/table_index.h"
 
 namespace zhro {
 
@@ -20,7 +21,16 @@ constexpr bool IsAttribute(const char* entry) { return (*entry & 0x0F) == kAttri
 
 AttributeEntry ReadAttribute(const char* entry);
 
-// `count` above 1 is for the first of several.
-[[nodiscard]] bool AppendAttribute(uint32_t name, uint32_t value, int32_t count, Buffer& entries);
+// The bytes of one entry.
+class AttributeBytes {
+ public:
+  // `count` above 1 is for the first of several.
+  AttributeBytes(uint32_t name, uint32_t value, int32_t count);
+  std::string_view view() const { return {bytes_, size_}; }
+
+ private:
+  char bytes_[2 + 2 * kLongestIndex];
+  size_t size_;
+};
 
 }  // namespace zhro

@@ -14,7 +14,7 @@ namespace {
 constexpr size_t kSiblingDistance = 3;
 constexpr size_t kElementSize = 7;
 
-// The longest record, and what is written around it: a distance or the byte before a sibling.
+// The longest record, and what comes before it: a distance or the byte before a sibling.
 constexpr size_t kMostForNode = kElementSize + kLongestIndex;
 
 uint32_t GetBig(const char* bytes, size_t size) {
@@ -69,6 +69,7 @@ zHroNode CompactTree::Sibling(zHroNode node) const {
 zHroNode CompactTree::Parent(zHroNode node) {
   zHroNode parent = Root();
   while (zHroNode child = Child(parent)) {
+    // The last one that doesn't begin behind `node` is the node itself or one above it.
     if (parent == found_.parent && node >= found_.child) child = found_.child;
     for (zHroNode next = Sibling(child); next != 0 && next <= node; next = Sibling(child)) {
       child = next;

@@ -71,6 +71,7 @@ int32_t zHroDoc::AttributeName(std::string_view name) {
   constexpr int32_t kLargestIndex = 0xFFFE;
   const int32_t index = attribute_names_.lookNins(name);
   if (index < 0) return reportError(zhro::kNoMemory);
+  // Only the writable form has a limit.
   return read_only_ || index <= kLargestIndex ? index : reportError(zhro::kAttributeNamesFull);
 }
 
@@ -97,8 +98,9 @@ bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_nam
     if (value < 0) return false;
     // Only the compact form counts them.
     const int32_t count = read_only_ && attr == attributes.first() ? attributes.Length() : 1;
-    if (!zhro::AppendAttribute(static_cast<uint32_t>(name), static_cast<uint32_t>(value), count,
-                               entries)) {
+    const zhro::AttributeBytes entry(static_cast<uint32_t>(name), static_cast<uint32_t>(value),
+                                     count);
+    if (!entries.Append(entry.view())) {
       reportError(zhro::kNoMemory);
       return false;
     }

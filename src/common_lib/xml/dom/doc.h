@@ -145,7 +145,8 @@ class zHroDoc : public zhro::CoreObject {
 
   // Makes sure that `text` survives changes of the tables: one that lies there moves to `copy`.
   [[nodiscard]] bool Hold(std::string_view& text, zhro::Buffer& copy) const;
-  // These give an index or offset. Negative or false on failure, with the reason in status().
+  // These store what is new and give its index or offset. Negative or false on failure, with the
+  // reason in status(). Names of attributes are cut at `longest_name`.
   int32_t ElementName(std::string_view name);
   int32_t AttributeName(std::string_view name);
   int32_t StoreText(std::string_view text);

@@ -107,11 +107,9 @@ zHResult zHroDoc::SetAttrValue(zHroNode node, std::string_view name, std::string
   }
   const int32_t stored = name_index < 0 ? -1 : StoreText(value);
   if (stored < 0) return status_;
-  zhro::Buffer entry;
-  const bool changed = zhro::AppendAttribute(static_cast<uint32_t>(name_index),
-                                             static_cast<uint32_t>(stored), 1, entry) &&
-                       Splice(entries, begin, end, entry.view());
-  return changed ? 0 : reportError(zhro::kNoMemory);
+  const zhro::AttributeBytes entry(static_cast<uint32_t>(name_index), static_cast<uint32_t>(stored),
+                                   1);
+  return Splice(entries, begin, end, entry.view()) ? 0 : reportError(zhro::kNoMemory);
 }
 
 zHResult zHroDoc::AddAttr(zHroNode node, std::string_view name, std::string_view value) {

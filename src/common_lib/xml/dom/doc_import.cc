@@ -23,11 +23,12 @@ zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node
                       : AddElementChild(parent, name, &attributes, {});
   }
 
-  const uint8_t type_byte = source.TypeByte(node) & ~zhro::kHasSibling;
-  const bool has_text = type != kEntityNode || source.GetEntity(node);
-  const int32_t value = has_text ? StoreText(source.texts_.text(source.Value(node)))
-                                 : static_cast<int32_t>(source.Value(node));
+  const char* text = type == kEntityNode ? source.GetEntity(node) : source.GetNodeName(node);
+  const int32_t built_in = source.GetEntityType(node);
+  if (!text && built_in < 0) return reportErrorNull(zhro::kWrongNode);
+  const int32_t value = text ? StoreText(text) : built_in;
   if (value < 0) return 0;
+  const uint8_t type_byte = source.TypeByte(node) & ~zhro::kHasSibling;
   if (read_only_) return AddNode(parent, type_byte, static_cast<uint32_t>(value));
   zHroNODE* copy = NewNode(type_byte, value).release();
   if (copy) NodeAt(parent)->Insert(NodeAt(parent)->last_child, *copy);

@@ -89,6 +89,7 @@ TEST(Conversion, ImportsNodesFromEitherForm) {
     EXPECT_EQ(Written(doc), "<a x=1 y=2><c x=1 y=2></><b>" + std::string(kBuilt) +
                                 "'text'</><b>'text'</><c x=1 y=2></></>");
     EXPECT_EQ(doc.ImportNode(a, a, source, source.GetRoot()), 0u);  // `a` is not its own child
+    EXPECT_EQ(doc.ImportNode(a, 0, source, source.GetDocRoot()), 0u);
     EXPECT_EQ(doc.ImportNode(a, 0, source, 0), 0u);
     EXPECT_EQ(doc.status(), zhro::kInvalidArgument);
   }
