@@ -1,6 +1,5 @@
 #include "common_lib/xml/dom/doc.h"
 
-#include <algorithm>
 #include <functional>
 #include <new>
 #include <utility>

@@ -1,5 +1,4 @@
 // Conversion and import. Both copy nodes, with their names and texts, from one document to another.
-#include <memory>
 #include <utility>
 
 #include "common_lib/xml/core/attr.h"

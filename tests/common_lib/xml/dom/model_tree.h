@@ -4,8 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdint>
-#include <map>
 #include <memory>
 #include <random>
 #include <string>
