@@ -8,7 +8,8 @@
 //
 // Security is none, wep, wpa, wpa-aes, wpa2-tkip or wpa2; a network without security has no key.
 // The name is the rest of the line. The file is read for each scan and join, so networks may come
-// and go. What an interface sends and receives is real, joined or not.
+// and go. They are in reach while the interface has a link, and a join looks for a listed network
+// for up to two seconds. What an interface sends and receives is real, joined or not.
 #pragma once
 
 #include <cstdint>

@@ -64,6 +64,7 @@ class InterfaceEvents {
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error = 0);
 
 // Tells every receiver of an Ethernet interface to look at the link, whether it changed or not.
+// -kInvalid for other interfaces.
 int32_t PostPlugEvent(int32_t interface_index);
 
 }  // namespace platform

@@ -13,7 +13,7 @@ enum NetworkCommand : uint32_t {
   // 16 bytes out: least free memory so far, free memory (int32 each), zeros.
   kGetMemory = 1,
   // 40 bytes: first and second DNS server (network order), then in reading a word whose bit 0 says
-  // that the servers were set since the last reading, and zeros.
+  // that the servers have changed since the last reading, and zeros.
   kGetDnsServers = 2,
   kSetDnsServers = 0x20000002,
   // 4 bytes out: an unpredictable number.

@@ -16,10 +16,10 @@
 namespace platform {
 
 struct InterfaceAddress {
-  uint32_t address;
-  uint32_t peer;  // of a point-to-point link
-  uint32_t broadcast;
-  uint32_t netmask;
+  uint32_t address = 0;
+  uint32_t peer = 0;  // of a point-to-point link
+  uint32_t broadcast = 0;
+  uint32_t netmask = 0;
 };
 
 struct InterfaceCounters {
@@ -85,10 +85,18 @@ struct InterfaceRecord {
 };
 static_assert(sizeof(InterfaceRecord) == 480);
 
+// Whether the interface is up and its cable has another end that is up too.
+inline bool HasLink(const InterfaceRecord& record) {
+  constexpr uint32_t kBoth = kUpFlag | kRunningFlag;
+  return (record.flags & kBoth) == kBoth;
+}
+
 // Fills in records in the order of the interface indexes and returns how many; without room for any
 // it returns how many there are.
 int32_t ListInterfaces(std::span<InterfaceRecord> records);
 
+// The record of one; -kNotConfigured if there is no such interface.
+int32_t GetInterface(const char* name, InterfaceRecord* record);
 // The index, more than 0; -kNotConfigured if there is no such interface.
 int32_t GetInterfaceIndex(const char* name);
 
@@ -101,7 +109,7 @@ int32_t SetInterfaceMtu(const char* name, int32_t mtu);
 // of the address's class. Adding 0.0.0.0 means "no address yet": it succeeds and changes nothing.
 // -kExists if the interface has the address already.
 int32_t AddInterfaceAddress(const char* name, const InterfaceAddress& address);
-// Removes the first address; -kAddressNotAvailable if there is none.
+// Removes one address, the last of those that there are; -kAddressNotAvailable if there is none.
 int32_t DeleteInterfaceAddress(const char* name);
 
 }  // namespace platform

@@ -23,7 +23,6 @@ struct Route {
   uint32_t gateway = 0;
   int32_t interface_index = 0;
   uint32_t flags = 0;
-  int32_t mtu = 0;  // the interface's, unless the route has its own
   uint8_t hardware_address[6] = {};
 };
 

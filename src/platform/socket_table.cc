@@ -4,6 +4,9 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <utility>
+
 #include "platform/errors.h"
 
 namespace platform {
@@ -68,6 +71,11 @@ int32_t SocketTable::Abort(int32_t id) {
   Socket* const socket = Find(id);
   if (socket == nullptr) return -kBadDescriptor;
 
+  if (socket->kind == SocketKind::kPackets && socket->waiters.empty()) {
+    socket->abort_pending = true;
+    return 0;
+  }
+
   bool awaited = !socket->waiters.empty() || socket->kind == SocketKind::kResolver;
   EndWaits(*socket, -kAborted);
   for (auto& [unused, other] : sockets_) {
@@ -96,7 +104,8 @@ int32_t SocketWait::Wait() {
     base::Lock hold(table.lock);
     socket = table.Find(id_);
     if (socket == nullptr) return -kBadDescriptor;
-    if (socket->non_blocking) return -kWouldBlock;
+    if (std::exchange(socket->abort_pending, false)) return -kAborted;
+    if (socket->non_blocking != 0) return -kWouldBlock;
     if (deadline_ == Clock::time_point()) {
       const int32_t timeout = sends ? socket->send_timeout : socket->receive_timeout;
       deadline_ = timeout > 0 ? Clock::now() + std::chrono::microseconds(timeout)

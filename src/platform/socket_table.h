@@ -60,6 +60,8 @@ struct Socket {
   bool closing = false;
   std::vector<Waiter*> waiters = {};
 
+  bool capture_began = false;                        // of packets: the file header has been read
+  bool abort_pending = false;                        // likewise: ends the next read
   std::unique_ptr<SocketWatcher> watcher = nullptr;  // of an event set or resolver id
   base::Descriptor ordinary_socket = {};             // of a DHCP client, for what isn't broadcast
 };
