@@ -45,6 +45,11 @@ std::string Run(const std::string& command) {
   return output;
 }
 
+void AwaitLink(const std::string& world_interface) {
+  Run("until ip -n world link show " + world_interface +
+      " | grep -q 'state UP'; do sleep 0.01; done");
+}
+
 void InWorld(const std::function<void()>& work) {
   std::thread([&work] {
     const base::Descriptor world(open("/run/netns/world", O_RDONLY | O_CLOEXEC));

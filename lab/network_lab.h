@@ -13,6 +13,10 @@ std::string OwnNetwork();
 // Runs a shell command, which must succeed, and returns what it prints.
 std::string Run(const std::string& command);
 
+// Waits until the world's end of a cable can send. It does so a moment after the other end is up;
+// what it sends before that is lost.
+void AwaitLink(const std::string& world_interface);
+
 // Runs `work` in the world's network. Sockets that it opens stay there for good.
 void InWorld(const std::function<void()>& work);
 
