@@ -2,34 +2,23 @@
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <poll.h>
 
-#include <chrono>
-#include <fstream>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "device_fixture.h"
 #include "lab/network_lab.h"
-#include "platform/device_control.h"
-#include "platform/interface_events.h"
-#include "platform/network_control.h"
 #include "platform/network_interface.h"
-#include "platform/packet_capture.h"
 #include "platform/packet_socket.h"
 #include "platform/route.h"
-#include "platform/socket.h"
 
 namespace platform {
 namespace {
 
 using testing::AllOf;
 using testing::Contains;
-using testing::Each;
 using testing::Field;
 using testing::HasSubstr;
-using testing::Not;
 
 uint32_t Ip(const char* text) { return inet_addr(text); }
 
@@ -159,6 +148,26 @@ TEST_F(NetworkTest, NeighborsCanBeSetByHand) {
                   Field(&Route::hardware_address, testing::ElementsAreArray(hardware_address)))));
   EXPECT_EQ(DeleteNeighbor(Ip("10.7.0.7")), 0);
   EXPECT_EQ(DeleteNeighbor(Ip("10.7.0.7")), -kNoEntry);
+}
+
+// The host's network, or one that another process has made.
+TEST(ForeignNetworkTest, NothingChanges) {
+  const TestDevice device("own_network = net:[4026531840]\n");
+  const std::string before = lab::Run("ip address; ip route; ip neighbour");
+  const InterfaceAddress address = {.address = Ip("10.7.0.50"), .netmask = Ip("255.255.255.0")};
+  const Route route = {.destination = Ip("10.9.0.0"),
+                       .netmask = Ip("255.255.0.0"),
+                       .gateway = Ip("127.0.0.1"),
+                       .flags = kRouteUp};
+  for (const int32_t result :
+       {SetInterfaceUp("eth0", true), SetInterfaceUp("lo0", false), SetInterfaceMtu("eth0", 1400),
+        AddInterfaceAddress("eth0", address), AddInterfaceAddress("eth0", {}),
+        DeleteInterfaceAddress("lo0"), DeleteInterfaceAddress("eth0"), AddRoute(route),
+        DeleteRoute(route), AddNeighbor(Ip("127.0.0.2"), {}), OpenDhcpClientSocket(""),
+        OpenArpSocket("")}) {
+    EXPECT_EQ(result, -kNotPermitted);
+  }
+  EXPECT_EQ(lab::Run("ip address; ip route; ip neighbour"), before);
 }
 
 }  // namespace
