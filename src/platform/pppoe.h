@@ -16,23 +16,28 @@ struct PppoeSettings {
 };
 
 struct PppoeStatus {
-  int32_t phase;            // 0 the connection has ended; 1 it is being made; 4 it stands
-  int32_t discovery_state;  // how far the search for a peer came: 1 nobody answered, 3 nobody
-                            // opened a session, 5 a session was opened
-  uint32_t error_tag;       // the peer's reason for refusing a session, 0 for none
-  int32_t link_status;      // why the connection ended: 0 as asked for, 2 the protocols found no
-                            // agreement, 3 user or password were refused, 4 the link was lost
-  uint32_t address;         // network order; 0 until the peer has assigned it
-  uint32_t peer;
-  uint32_t dns_servers[2];  // 0 if the peer gave none
+  int32_t phase = 0;  // 0 the connection has ended; 1 it is being made; 4 it stands
+  // How far the search for a peer came: 1 nobody has answered yet, 2 an answer was an error, 3 the
+  // peer has opened no session yet, 4 it refused one, 5 a session is open. With 2 and 4 comes the
+  // type of the peer's error tag.
+  int32_t discovery_state = 0;
+  uint32_t error_tag = 0;
+  // Why the connection ended: 0 as asked for or before there was a session, 2 no agreement on the
+  // protocols, 3 user or password were refused, 4 the link was lost.
+  int32_t link_status = 0;
+  // In network order; 0 until the peer has assigned them, or if it gives no DNS servers.
+  uint32_t address = 0;
+  uint32_t peer = 0;
+  uint32_t dns_servers[2] = {};
 };
 
-// Begins to connect in the background. -kNoEntry if the host has no PPP program, -kBusy if there is
-// a connection that StopPppoe has not ended yet.
+// Begins to connect in the background; the connection ends with the calling thread. -kNoEntry if
+// the host has no PPP program, -kNotSupported if its kernel has no PPP, -kBusy if there is a
+// connection that StopPppoe has not ended yet. Needs a network of one's own: network_interface.h.
 int32_t StartPppoe(const PppoeSettings& settings);
 // -kNotConfigured before StartPppoe and after StopPppoe.
 int32_t GetPppoeStatus(PppoeStatus* status);
-// Ends the connection and waits until its interface is gone.
+// Ends the connection and waits until its interface is gone. -kNotConfigured if there is none.
 int32_t StopPppoe();
 
 }  // namespace platform

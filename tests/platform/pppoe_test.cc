@@ -1,0 +1,128 @@
+// With a pppd of the test's own, which logs and ends as the real one does.
+#include "platform/pppoe.h"
+
+#include <arpa/inet.h>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <string>
+#include <thread>
+
+#include "device_fixture.h"
+#include "lab/network_lab.h"
+
+namespace platform {
+namespace {
+
+using namespace std::chrono_literals;
+
+class PppoeTest : public testing::Test {
+ protected:
+  PppoeTest() { setenv("PATH", (device_.folder().string() + ":" + getenv("PATH")).c_str(), 1); }
+
+  void WritePppd(const std::string& script) {
+    const auto path = device_.folder() / "pppd";
+    std::ofstream(path) << "#!/bin/bash\ncd \"$(dirname \"$0\")\"\n" << script;
+    std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+  }
+
+  std::string Read(const char* name) {
+    std::stringstream text;
+    text << std::ifstream(device_.folder() / name).rdbuf();
+    return text.str();
+  }
+
+  static int32_t Start() { return StartPppoe({"eth0", "a user", "a secret", 1480, true}); }
+
+  // The status once the phase and the state are reached.
+  static PppoeStatus Await(int32_t phase, int32_t discovery_state = 5) {
+    PppoeStatus status = {};
+    for (int i = 0; i < 500; ++i) {
+      EXPECT_EQ(GetPppoeStatus(&status), 0);
+      if (status.phase == phase && status.discovery_state == discovery_state) return status;
+      std::this_thread::sleep_for(10ms);
+    }
+    ADD_FAILURE() << "phase " << status.phase << ", state " << status.discovery_state;
+    return status;
+  }
+
+  TestDevice device_{lab::OwnNetwork()};
+};
+
+TEST_F(PppoeTest, ConnectsAndEnds) {
+  WritePppd(R"(
+printf '%s\n' "$@" >arguments
+while [[ $1 != passwordfd ]]; do shift; done
+cat <&"$2" >password
+echo "PPP session is 7"
+echo "Connected to 02:00:00:00:00:09 via interface eth0"
+while [[ ! -e go ]]; do sleep 0.01; done
+echo "local  IP address 10.9.0.2"
+echo "remote IP address 10.9.0.1"
+echo "primary   DNS address 10.9.0.3"
+echo "secondary DNS address 10.9.0.4"
+trap 'echo >ended; exit 5' TERM
+while :; do sleep 0.01; done
+)");
+  PppoeStatus status;
+  EXPECT_EQ(GetPppoeStatus(&status), -kNotConfigured);
+  ASSERT_EQ(Start(), 0);
+  EXPECT_EQ(Start(), -kBusy);
+  status = Await(1);
+  EXPECT_EQ(status.address, 0u);
+  std::ofstream(device_.folder() / "go");
+  status = Await(4);
+  EXPECT_EQ(status.address, inet_addr("10.9.0.2"));
+  EXPECT_EQ(status.peer, inet_addr("10.9.0.1"));
+
+  EXPECT_EQ(Read("password"), "a secret");
+  const std::string arguments = Read("arguments");
+  for (const char* part : {"\neth0\n", "\nuser\na user\n", "\nusepeerdns\n", "\nmtu\n1480\n"}) {
+    EXPECT_NE(arguments.find(part), std::string::npos) << part << "is missing in " << arguments;
+  }
+  EXPECT_EQ(arguments.find("secret"), std::string::npos);
+
+  EXPECT_EQ(StopPppoe(), 0);
+  EXPECT_EQ(Read("ended"), "\n");
+  EXPECT_EQ(StopPppoe(), -kNotConfigured);
+}
+
+TEST_F(PppoeTest, TellsWhyAConnectionFailed) {
+  const struct {
+    const char* script;
+    int32_t discovery_state;
+    uint32_t error_tag;
+    int32_t link_status;
+  } kCases[] = {
+      {"echo 'Timeout waiting for PADO packets'; exit 1", 1, 0, 0},
+      {"echo 'Timeout waiting for PADS packets'; exit 1", 3, 0, 0},
+      {"echo 'PADO: System-Error: full'; exit 1", 2, 0x202, 0},
+      {"echo 'PADS: Service-Name-Error: who?'; exit 1", 4, 0x201, 0},
+      {"echo 'PPP session is 1'; exit 10", 5, 0, 2},
+      {"echo 'PPP session is 1'; exit 19", 5, 0, 3},
+      {"echo 'PPP session is 1'; exit 16", 5, 0, 4},
+  };
+  for (const auto& expected : kCases) {
+    SCOPED_TRACE(expected.script);
+    WritePppd(expected.script);
+    ASSERT_EQ(Start(), 0);
+    const PppoeStatus status = Await(0, expected.discovery_state);
+    EXPECT_EQ(status.error_tag, expected.error_tag);
+    EXPECT_EQ(status.link_status, expected.link_status);
+    EXPECT_EQ(StopPppoe(), 0);
+  }
+}
+
+TEST_F(PppoeTest, RefusesWhatCannotWork) {
+  WritePppd("exit 4");
+  EXPECT_EQ(Start(), -kNotSupported);
+  setenv("PATH", "/nowhere", 1);
+  EXPECT_EQ(Start(), -kNoEntry);
+}
+
+}  // namespace
+}  // namespace platform
