@@ -6,10 +6,10 @@
 #include <sys/socket.h>
 
 #include <array>
-#include <thread>
 #include <utility>
 
 #include "platform/interface_monitor.h"
+#include "platform/thread.h"
 #include "platform/wifi_driver.h"
 
 namespace platform {
@@ -64,6 +64,7 @@ int32_t InterfaceMonitor::Add(InterfaceEvents* receiver, int32_t interface_index
     const int32_t result = Start();
     if (result != 0) return result;
   }
+  Update();
   if (receiver->watching()) {
     if (receiver->interface_index_ == interface_index) return 0;
   } else {
@@ -101,7 +102,7 @@ void InterfaceMonitor::PutBack(InterfaceEvents* receiver, uint64_t events) {
 void InterfaceMonitor::OnSwitched(int32_t interface_index, bool up) {
   base::Lock hold(lock_);
   PostLocked(interface_index, up ? kInterfaceUp : kInterfaceDown, 0);
-  if (changes_) Update();
+  Update();
 }
 
 void InterfaceMonitor::Post(int32_t interface_index, uint64_t events, int32_t error) {
@@ -111,11 +112,7 @@ void InterfaceMonitor::Post(int32_t interface_index, uint64_t events, int32_t er
 
 int32_t InterfaceMonitor::PostPlug(int32_t interface_index) {
   base::Lock hold(lock_);
-  if (changes_) {
-    Update();
-  } else {
-    interfaces_ = ReadInterfaces();
-  }
+  Update();
   const auto found = interfaces_.find(interface_index);
   if (found == interfaces_.end() || found->second.type != kEthernet) return -kInvalid;
   PostLocked(interface_index, kEthernetLinkEvent, 0);
@@ -123,15 +120,24 @@ int32_t InterfaceMonitor::PostPlug(int32_t interface_index) {
 }
 
 int32_t InterfaceMonitor::Start() {
-  changes_ = OpenChanges();
-  if (!changes_) return ResultOf(-1);
-  interfaces_ = ReadInterfaces();
-  std::thread([this] { Run(); }).detach();
+  base::Descriptor changes = OpenChanges();
+  if (!changes) return ResultOf(-1);
+  const auto run = [](void* monitor) -> void* {
+    static_cast<InterfaceMonitor*>(monitor)->Run();
+    return nullptr;
+  };
+  pthread_t thread = {};
+  changes_ = std::move(changes);
+  const int32_t error = CreateThread(&thread, nullptr, run, this, "InterfaceEvents");
+  if (error != 0) {
+    changes_ = {};
+    return -error;
+  }
+  pthread_detach(thread);
   return 0;
 }
 
 void InterfaceMonitor::Run() {
-  pthread_setname_np(pthread_self(), "InterfaceEvents");
   const int changes = changes_.get();
   std::array<char, 65536> unread;
   for (;;) {
@@ -145,7 +151,12 @@ void InterfaceMonitor::Run() {
 }
 
 void InterfaceMonitor::Update() {
-  const auto before = std::exchange(interfaces_, ReadInterfaces());
+  std::array<InterfaceRecord, 32> records;
+  const int32_t count = ListInterfaces(records);
+  if (count < 0) return;  // the next change will tell
+  const auto before = std::exchange(interfaces_, {});
+  for (int32_t i = 0; i < count; ++i) interfaces_.emplace(records[i].index, records[i]);
+
   for (const auto& [index, unused] : before) {
     if (!interfaces_.contains(index)) PostLocked(kAllInterfaces, kInterfaceGone, 0);
   }
@@ -170,14 +181,6 @@ void InterfaceMonitor::PostLocked(int32_t interface_index, uint64_t events, int3
 void InterfaceMonitor::Give(InterfaceEvents* receiver, uint64_t events) {
   if (receiver->pending_ == 0 && events != 0) eventfd_write(receiver->wake_.get(), 1);
   receiver->pending_ |= events;
-}
-
-std::map<int32_t, InterfaceRecord> InterfaceMonitor::ReadInterfaces() {
-  std::array<InterfaceRecord, 32> records;
-  const int32_t count = ListInterfaces(records);
-  std::map<int32_t, InterfaceRecord> interfaces;
-  for (int32_t i = 0; i < count; ++i) interfaces.emplace(records[i].index, records[i]);
-  return interfaces;
 }
 
 }  // namespace platform

@@ -28,15 +28,16 @@ class InterfaceMonitor {
  private:
   int32_t Start() REQUIRES(lock_);
   void Run();
+  // Looks at the interfaces and tells what is new.
   void Update() REQUIRES(lock_);
   void PostLocked(int32_t interface_index, uint64_t events, int32_t error) REQUIRES(lock_);
   static void Give(InterfaceEvents* receiver, uint64_t events);
-  static std::map<int32_t, InterfaceRecord> ReadInterfaces();
 
   base::Mutex lock_;
-  base::Descriptor changes_;  // tells that some interface has changed; open once it is started
+  // Tells the monitor's thread that somebody has changed an interface. Open once that runs.
+  base::Descriptor changes_;
   std::vector<InterfaceEvents*> receivers_ GUARDED_BY(lock_);
-  std::map<int32_t, InterfaceRecord> interfaces_ GUARDED_BY(lock_);
+  std::map<int32_t, InterfaceRecord> interfaces_ GUARDED_BY(lock_);  // as last seen
 };
 
 }  // namespace platform

@@ -4,6 +4,7 @@
 #include <linux/filter.h>
 #include <linux/if_packet.h>
 #include <net/ethernet.h>
+#include <net/if.h>
 #include <netinet/if_ether.h>
 #include <netinet/ip.h>
 #include <netinet/udp.h>
@@ -201,13 +202,13 @@ int32_t OpenArpSocket(const char* name) {
 }
 
 int32_t SendArpRequest(int32_t socket, int32_t interface_index, uint32_t sender, uint32_t target) {
-  std::array<InterfaceRecord, 32> interfaces;
-  const int32_t count = ListInterfaces(interfaces);
-  if (count < 0) return count;
-  const auto end = interfaces.begin() + count;
-  const auto interface =
-      std::find_if(interfaces.begin(), end, [=](auto& i) { return i.index == interface_index; });
-  if (interface == end) return -kNotConfigured;
+  char name[IF_NAMESIZE];
+  InterfaceRecord interface;
+  if (if_indextoname(static_cast<unsigned>(interface_index), name) == nullptr) {
+    return -kNotConfigured;
+  }
+  const int32_t found = GetInterface(name, &interface);
+  if (found != 0) return found;
 
   ether_arp request = {};
   request.arp_hrd = htons(ARPHRD_ETHER);
@@ -215,7 +216,7 @@ int32_t SendArpRequest(int32_t socket, int32_t interface_index, uint32_t sender,
   request.arp_hln = ETH_ALEN;
   request.arp_pln = sizeof sender;
   request.arp_op = htons(ARPOP_REQUEST);
-  memcpy(request.arp_sha, interface->hardware_address, ETH_ALEN);
+  memcpy(request.arp_sha, interface.hardware_address, ETH_ALEN);
   memcpy(request.arp_spa, &sender, sizeof sender);
   memcpy(request.arp_tpa, &target, sizeof target);
   const int32_t result = Broadcast(socket, ETH_P_ARP, interface_index, BytesOf(request));
