@@ -4,8 +4,9 @@
 #include <netinet/tcp.h>
 #include <sys/socket.h>
 
-#include <cerrno>
+#include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "platform/socket_table.h"
 
@@ -58,30 +59,38 @@ std::vector<iovec> Rest(std::span<const iovec> parts, size_t done) {
   return rest;
 }
 
-// Moves all of `parts` with repeated calls of `move(message, flags)`, which is the host's sendmsg
-// or recvmsg: as long as it may wait, there is more to move, and `wants_all`.
+// Moves the parts with `move`, the host's sendmsg or recvmsg: once, or until all is moved if
+// `wants_all`, as long as it may wait. `message` has everything but the parts.
 template <typename Move>
-int32_t MoveParts(SocketWait wait, msghdr message, std::span<const iovec> parts, int32_t flags,
+int32_t MoveParts(SocketWait wait, msghdr* message, std::span<const iovec> parts, int32_t flags,
                   bool wants_all, Move move) {
   const size_t size = SizeOf(parts);
-  message.msg_iov = const_cast<iovec*>(parts.data());
-  message.msg_iovlen = parts.size();
+  message->msg_iov = const_cast<iovec*>(parts.data());
+  message->msg_iovlen = parts.size();
   std::vector<iovec> rest;
   size_t done = 0;
   for (;;) {
-    const ssize_t moved = move(&message);
+    const ssize_t moved = move(message);
     if (moved >= 0) {
       done += static_cast<size_t>(moved);
       if (done >= size || moved == 0 || !wants_all) return static_cast<int32_t>(done);
       rest = Rest(parts, done);
-      message.msg_iov = rest.data();
-      message.msg_iovlen = rest.size();
+      message->msg_iov = rest.data();
+      message->msg_iovlen = rest.size();
       continue;
     }
     int32_t result = ResultOf(static_cast<int>(moved));
     if (result == -kWouldBlock && (flags & kDoNotWait) == 0) result = wait.Wait();
     if (result != 0) return done > 0 ? static_cast<int32_t>(done) : result;
   }
+}
+
+int32_t ReportedInterface(const msghdr& message) {
+  const cmsghdr* const header = CMSG_FIRSTHDR(&message);
+  if (header == nullptr || header->cmsg_type != IP_PKTINFO) return 0;
+  in_pktinfo info;
+  memcpy(&info, CMSG_DATA(header), sizeof info);
+  return info.ipi_ifindex;
 }
 
 // Options that Linux has too, under other numbers.
@@ -152,23 +161,11 @@ int32_t TakeError(int32_t socket, int32_t* error) {
 
 int32_t OpenSocket(const char* name, int32_t family, int32_t type, int32_t protocol) {
   if (family != kInternet) return -kFamilyNotSupported;
-  SocketKind kind;
-  switch (type) {
-    case kStream:
-      kind = SocketKind::kTcp;
-      break;
-    case kDatagram:
-      kind = SocketKind::kUdp;
-      break;
-    case kRaw:
-      kind = SocketKind::kRaw;
-      break;
-    default:
-      return -kProtocolNotSupported;
-  }
+  if (type != kStream && type != kDatagram && type != kRaw) return -kProtocolNotSupported;
+  // These types have the same numbers here, on Linux and as kinds.
   return SocketTable::Get().Add(
       base::Descriptor(socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, protocol)),
-      {.kind = kind, .name = name, .idle = kind == SocketKind::kTcp});
+      {.kind = static_cast<SocketKind>(type), .name = name, .idle = type == kStream});
 }
 
 int32_t CloseSocket(int32_t socket) { return SocketTable::Get().Close(socket); }
@@ -259,8 +256,8 @@ int32_t SendParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
     message.msg_name = &host;
     message.msg_namelen = sizeof host;
   }
-  return MoveParts(SocketWait(socket, SocketWait::kToSend), message, parts, flags, true,
-                   [socket](msghdr* rest) { return sendmsg(socket, rest, MSG_NOSIGNAL); });
+  return MoveParts(SocketWait(socket, SocketWait::kToSend), &message, parts, flags, true,
+                   [=](const msghdr* rest) { return sendmsg(socket, rest, MSG_NOSIGNAL); });
 }
 
 int32_t ReceiveParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
@@ -273,25 +270,17 @@ int32_t ReceiveParts(int32_t socket, std::span<const iovec> parts, int32_t flags
   }
   alignas(cmsghdr) char control[CMSG_SPACE(sizeof(in_pktinfo))];
   if (interface_index != nullptr) {
-    *interface_index = 0;
     message.msg_control = control;
     message.msg_controllen = sizeof control;
   }
   const int host_flags = (flags & kPeek) != 0 ? MSG_PEEK : 0;
   const bool wants_all = (flags & kWaitForAll) != 0 && host_flags == 0 && IsStream(socket);
-  const int32_t size = MoveParts(SocketWait(socket, SocketWait::kToReceive), message, parts, flags,
-                                 wants_all, [=](msghdr* rest) {
-                                   const ssize_t received = recvmsg(socket, rest, host_flags);
-                                   if (received < 0 || interface_index == nullptr) return received;
-                                   const cmsghdr* const header = CMSG_FIRSTHDR(rest);
-                                   if (header != nullptr && header->cmsg_type == IP_PKTINFO) {
-                                     in_pktinfo info;
-                                     memcpy(&info, CMSG_DATA(header), sizeof info);
-                                     *interface_index = info.ipi_ifindex;
-                                   }
-                                   return received;
-                                 });
-  if (from != nullptr && size >= 0) *from = FromHost(host);
+  const int32_t size =
+      MoveParts(SocketWait(socket, SocketWait::kToReceive), &message, parts, flags, wants_all,
+                [=](msghdr* rest) { return recvmsg(socket, rest, host_flags); });
+  if (size < 0) return size;
+  if (from != nullptr) *from = FromHost(host);
+  if (interface_index != nullptr) *interface_index = ReportedInterface(message);
   return size;
 }
 

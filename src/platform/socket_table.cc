@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <utility>
 
 #include "platform/errors.h"
@@ -16,6 +17,21 @@ namespace {
 int ThreadWake() {
   thread_local const base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
   return wake.get();
+}
+
+// False when the time is over before the socket or the wake descriptor is ready.
+bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
+  using std::chrono::nanoseconds;
+  pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};
+  int count;
+  do {
+    const nanoseconds left =
+        std::max(nanoseconds::zero(), deadline - std::chrono::steady_clock::now());
+    const auto seconds = std::chrono::floor<std::chrono::seconds>(left);
+    const timespec timeout = {seconds.count(), (left - seconds).count()};
+    count = ppoll(watched, std::size(watched), &timeout, nullptr);
+  } while (count < 0 && errno == EINTR);
+  return count != 0;
 }
 
 void EndWaits(const Socket& socket, int32_t result) {
@@ -97,8 +113,7 @@ void SocketTable::Activate(int32_t id) {
 int32_t SocketWait::Wait() {
   SocketTable& table = SocketTable::Get();
   const bool sends = direction_ == kToSend;
-  Socket::Waiter waiter{ThreadWake(), sends};
-  if (waiter.wake < 0) return -kNoBuffers;
+  Socket::Waiter waiter{.wake = -1, .sends = sends};
   Socket* socket;
   {
     base::Lock hold(table.lock);
@@ -106,20 +121,17 @@ int32_t SocketWait::Wait() {
     if (socket == nullptr) return -kBadDescriptor;
     if (std::exchange(socket->abort_pending, false)) return -kAborted;
     if (socket->non_blocking != 0) return -kWouldBlock;
+    waiter.wake = ThreadWake();
+    if (waiter.wake < 0) return -kNoBuffers;
+    socket->waiters.push_back(&waiter);
     if (deadline_ == Clock::time_point()) {
       const int32_t timeout = sends ? socket->send_timeout : socket->receive_timeout;
       deadline_ = timeout > 0 ? Clock::now() + std::chrono::microseconds(timeout)
                               : Clock::time_point::max();
     }
-    socket->waiters.push_back(&waiter);
   }
 
-  pollfd ready[] = {{id_, static_cast<short>(sends ? POLLOUT : POLLIN), 0},
-                    {waiter.wake, POLLIN, 0}};
-  const auto left = std::max(Clock::duration::zero(), deadline_ - Clock::now());
-  const auto seconds = std::chrono::floor<std::chrono::seconds>(left);
-  const timespec timeout = {seconds.count(), (left - seconds).count()};
-  const int count = ppoll(ready, std::size(ready), &timeout, nullptr);
+  const bool ready = PollUntil(deadline_, id_, sends ? POLLOUT : POLLIN, waiter.wake);
 
   base::Lock hold(table.lock);
   // The socket is still there: Close waits for this.
@@ -130,7 +142,7 @@ int32_t SocketWait::Wait() {
     eventfd_read(waiter.wake, &unused);
     return waiter.result;
   }
-  return count == 0 ? -kWouldBlock : 0;
+  return ready ? 0 : -kWouldBlock;
 }
 
 }  // namespace platform
