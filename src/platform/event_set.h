@@ -24,6 +24,7 @@ struct Event {
   uint32_t data;  // the caller's, from the call that added the id
 };
 
+// Who closes a set makes sure that nobody waits in it any more.
 int32_t OpenEventSet(const char* name);
 
 // Of `events` only kReadable and kWritable count: the directions to wait for. A failed or closed

@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstring>
 #include <fstream>
+#include <span>
 #include <string>
 #include <thread>
 #include <vector>
@@ -16,6 +18,7 @@
 #include "platform/network_interface.h"
 #include "platform/packet_capture.h"
 #include "platform/packet_socket.h"
+#include "platform/route.h"
 #include "platform/socket.h"
 
 namespace platform {
@@ -166,6 +169,44 @@ TEST_F(PacketTest, ACaptureIsAFileThatOthersRead) {
   lab::Run("ping -c 1000 -f -s 1400 10.7.0.1");
   ReadCapture(capture, buffer, false, &lost);
   EXPECT_TRUE(lost);
+}
+
+// As a DHCP server answers clients that have no address yet.
+TEST_F(PacketTest, DatagramsLeaveOnTheInterfaceOfTheSocket) {
+  const uint32_t netmask = inet_addr("255.255.255.0");
+  ASSERT_EQ(AddInterfaceAddress("eth0", {.address = inet_addr("10.7.0.50"), .netmask = netmask}),
+            0);
+  ASSERT_EQ(SetInterfaceUp("wlan1", true), 0);
+  ASSERT_EQ(
+      AddInterfaceAddress("wlan1", {.address = inet_addr("192.168.52.1"), .netmask = netmask}), 0);
+  const uint8_t client[6] = {2, 0, 0, 0, 0, 9};
+  ASSERT_EQ(AddNeighbor(inet_addr("192.168.52.2"), client), 0);
+
+  const int32_t capture = OpenCapture("", "wlan1", 65536);
+  const int32_t socket = OpenSocket("", kInternet, kDatagram, 0);
+  const int32_t on = 1;
+  const int32_t wlan1 = GetInterfaceIndex("wlan1");
+  ASSERT_EQ(SetSocketOption(socket, kSocketLevel, kBroadcast, &on, sizeof on), 0);
+  ASSERT_EQ(SetSocketOption(socket, kInternetLevel, kOutgoingInterface, &wlan1, sizeof wlan1), 0);
+  ASSERT_EQ(Bind(socket, {.port = htons(67)}), 0);
+  std::vector<uint8_t> buffer(2048);
+  bool lost;
+  ASSERT_EQ(ReadCapture(capture, buffer, true, &lost), 24);
+  const struct {
+    uint32_t to;
+    std::vector<uint8_t> hardware_address;
+  } kCases[] = {{INADDR_BROADCAST, std::vector<uint8_t>(6, 0xff)},
+                {inet_addr("192.168.52.2"), {client, client + 6}}};
+  for (const auto& [to, hardware_address] : kCases) {
+    const SocketAddress address = {.port = htons(68), .address = to};
+    ASSERT_EQ(Send(socket, client, 0, &address), 6);
+    ASSERT_GT(ReadCapture(capture, buffer, true, &lost), 0);
+    constexpr size_t kEthernet = 16;
+    constexpr size_t kSource = kEthernet + 14 + 12;
+    EXPECT_TRUE(std::ranges::equal(std::span(buffer).subspan(kEthernet, 6), hardware_address));
+    const uint8_t source[] = {192, 168, 52, 1};
+    EXPECT_EQ(memcmp(&buffer[kSource], source, sizeof source), 0);
+  }
 }
 
 TEST_F(PacketTest, AMissingInterfaceHasNoPackets) {
