@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/descriptor.h"
+#include "base/utf8.h"
 #include "common_lib/json/json_error.h"
 #include "platform/file.h"
 
@@ -28,26 +29,6 @@ constexpr auto kIsPlainText = [](char c) {
 constexpr auto kIsPartOfNumber = [](char c) {
   return kIsDigit(c) || c == '-' || c == '+' || c == '.' || c == 'e' || c == 'E';
 };
-
-void AppendUtf8(String& text, uint32_t code_point) {
-  const auto append = [&](uint32_t byte) { text += static_cast<char>(byte); };
-  const auto append_rest = [&](int shift) { append(0x80 | (code_point >> shift & 0x3F)); };
-  if (code_point < 0x80) {
-    append(code_point);
-  } else if (code_point < 0x800) {
-    append(0xC0 | code_point >> 6);
-    append_rest(0);
-  } else if (code_point < 0x10000) {
-    append(0xE0 | code_point >> 12);
-    append_rest(6);
-    append_rest(0);
-  } else {
-    append(0xF0 | code_point >> 18);
-    append_rest(12);
-    append_rest(6);
-    append_rest(0);
-  }
-}
 
 // A number without fraction and exponent: unsigned, or an integer when it has a minus sign. Null
 // when it does not fit.
@@ -196,7 +177,8 @@ class Reader {
       if (!in_.match("\\u") || !ReadHex(low) || low < 0xDC00 || low > 0xDFFF) return false;
       code_point = 0x10000 + ((code_point - 0xD800) << 10) + (low - 0xDC00);
     }
-    AppendUtf8(text, code_point);
+    char character[6];
+    text.append(character, base::EncodeUtf8(code_point, character));
     return true;
   }
 

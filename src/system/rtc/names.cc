@@ -1,9 +1,9 @@
 #include "system/rtc/names.h"
 
-#include <strings.h>
-
 #include <cctype>
 #include <iterator>
+
+#include "base/text.h"
 
 namespace rtc {
 namespace {
@@ -36,15 +36,11 @@ constexpr std::string_view kWestLetters = "ZNOPQRSTUVWXY";
 
 }  // namespace
 
-bool BeginsWith(std::string_view text, std::string_view name) {
-  return text.size() >= name.size() && strncasecmp(text.data(), name.data(), name.size()) == 0;
-}
-
 std::optional<int32_t> OffsetOfZoneName(std::string_view text) {
   // "UT", "UTC", and all two-letter names in capitals that end in T.
   if (text.starts_with('U') || (text.size() > 1 && text[1] == 'T')) return 0;
   for (const ZoneName& zone : kZoneNames) {
-    if (BeginsWith(text, zone.name)) return zone.offset;
+    if (base::StartsWithIgnoringCase(text, zone.name)) return zone.offset;
   }
   if (text.empty()) return std::nullopt;
   const char letter = static_cast<char>(toupper(static_cast<unsigned char>(text.front())));

@@ -16,9 +16,6 @@ constexpr std::string_view kMonths[] = {"January",   "February", "March",    "Ap
                                         "May",       "June",     "July",     "August",
                                         "September", "October",  "November", "December"};
 
-// Whether `text` begins with `name`, in letters of either case.
-bool BeginsWith(std::string_view text, std::string_view name);
-
 // The offset of the time zone whose name or military letter `text` begins with.
 std::optional<int32_t> OffsetOfZoneName(std::string_view text);
 

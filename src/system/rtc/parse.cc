@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "base/text.h"
 #include "system/rtc/names.h"
 #include "system/rtc/ticks.h"
 
@@ -67,7 +68,7 @@ class Reader {
   uint16_t Name(std::span<const std::string_view> names) {
     for (const std::string_view& name : names) {
       for (std::string_view form : {name, name.substr(0, rtc::kShortName)}) {
-        if (!rtc::BeginsWith(rest_, form)) continue;
+        if (!base::StartsWithIgnoringCase(rest_, form)) continue;
         rest_.remove_prefix(form.size());
         return static_cast<uint16_t>(&name - names.data() + 1);
       }

@@ -2,14 +2,13 @@
 
 #include <limits>
 
+#include "base/utf8.h"
+
 namespace {
 
 // By the number of bytes that a sequence has, less one.
-constexpr uint32_t kLargest[] = {0x7F, 0x7FF, 0xFFFF, 0x1FFFFF, 0x3FFFFFF, 0x7FFFFFFF};
-constexpr uint8_t kLeadPrefix[] = {0x00, 0xC0, 0xE0, 0xF0, 0xF8, 0xFC};
 constexpr uint8_t kLeadPayload[] = {0xFF, 0x1F, 0x0F, 0x07, 0x03, 0x01};
 constexpr uint8_t kPayload = 0x3F;
-constexpr uint8_t kContinuationPrefix = 0x80;
 
 constexpr uint8_t ClassOf(char byte) { return zHroUTF8Table[static_cast<uint8_t>(byte)]; }
 
@@ -79,15 +78,7 @@ bool zHroUTF8Utils::IsValidXMLName(std::string_view name) {
 }
 
 int32_t zHroUTF8Utils::UnicodeToUTF8Char(char* out, uint32_t code_point) {
-  if (code_point > kLargest[5]) return 0;
-  int32_t last = 0;
-  while (code_point > kLargest[last]) ++last;
-  for (int32_t i = last; i > 0; --i) {
-    out[i] = static_cast<char>(kContinuationPrefix | (code_point & kPayload));
-    code_point >>= 6;
-  }
-  out[0] = static_cast<char>(kLeadPrefix[last] | code_point);
-  return last + 1;
+  return static_cast<int32_t>(base::EncodeUtf8(code_point, out));
 }
 
 zHResult zHroUTF8Utils::ResolveCharRef(int32_t code_point, char* out, int32_t* length) {

@@ -16,10 +16,8 @@ enum KroBymResult : int32_t {
   KRO_BYM_ERROR_NOT_INITIALIZED = -2,
   KRO_BYM_ERROR_INITIALIZED = -3,
   KRO_BYM_ERROR_ARGUMENT = -4,
-  KRO_BYM_ERROR_NO_ROOM = -5,
   KRO_BYM_ERROR_THREAD = -6,
   KRO_BYM_ERROR_NO_ENTRY = -8,
-  KRO_BYM_ERROR_MEMORY = -9,
 };
 
 // What a command asks of the client. Called on the channel's input thread; the second argument is
