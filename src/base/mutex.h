@@ -22,6 +22,17 @@ class CAPABILITY("mutex") Mutex {
   std::mutex mutex_;
 };
 
+// Its holder may take it again, and gives it back as often. Like Mutex, usable before `main`.
+class CAPABILITY("mutex") RecursiveMutex {
+ public:
+  constexpr RecursiveMutex() = default;
+  void Lock() ACQUIRE() { mutex_.lock(); }
+  void Unlock() RELEASE() { mutex_.unlock(); }
+
+ private:
+  std::recursive_mutex mutex_;
+};
+
 // Holds `mutex` from here to the end of the scope. Any class with Lock and Unlock will do.
 template <typename M>
 class SCOPED_CAPABILITY Lock {
@@ -30,6 +41,20 @@ class SCOPED_CAPABILITY Lock {
   ~Lock() RELEASE() { mutex_.Unlock(); }
   Lock(const Lock&) = delete;
   Lock& operator=(const Lock&) = delete;
+
+ private:
+  M& mutex_;
+};
+
+// Gives a held `mutex` back from here to the end of the scope, for a wait. What it guards may have
+// changed afterwards.
+template <typename M>
+class SCOPED_CAPABILITY Unlock {
+ public:
+  explicit Unlock(M& mutex) RELEASE(mutex) : mutex_(mutex) { mutex_.Unlock(); }
+  ~Unlock() RELEASE() NO_THREAD_SAFETY_ANALYSIS { mutex_.Lock(); }  // the check's idiom for this
+  Unlock(const Unlock&) = delete;
+  Unlock& operator=(const Unlock&) = delete;
 
  private:
   M& mutex_;

@@ -1,0 +1,52 @@
+// IPv4 and Ethernet addresses, their texts, and network byte order. Results: net_error.h.
+#pragma once
+
+#include <bit>
+#include <cstdint>
+
+#include "platform/socket.h"
+
+// In network order.
+using KroNetInAddr = uint32_t;
+// IPv4 is the only family.
+using KroNetSockaddrIn = platform::SocketAddress;
+using KroNetSockaddr = KroNetSockaddrIn;
+
+struct KroNetEtherAddr {
+  uint8_t bytes[6];
+
+  bool operator==(const KroNetEtherAddr&) const = default;
+};
+
+constexpr int32_t KRO_NET_AF_INET = platform::kInternet;
+constexpr uint32_t KRO_NET_INET_ADDRSTRLEN = 16;
+constexpr uint32_t KRO_NET_ETHER_ADDRSTRLEN = 18;
+
+// Returns `text`, or null with the error number in the thread's cell.
+const char* kroNetInetNtop(int32_t family, const void* address, char* text, uint32_t size);
+
+// 1 if the text is an address, else 0. The strict form takes four decimal numbers; the lenient one
+// also fewer, and octal and hexadecimal ones. White space ends the text. `address` may be null.
+int32_t kroNetInetPton(int32_t family, const char* text, void* address);
+int32_t kroNetInetPtonEx(int32_t family, const char* text, void* address);
+
+// "02:00:00:00:00:01". Only these two need the layer started.
+int32_t kroNetEtherStrton(const char* text, KroNetEtherAddr* address);
+int32_t kroNetEtherNtostr(const KroNetEtherAddr* address, char* text, uint32_t size);
+
+static_assert(std::endian::native == std::endian::little);
+constexpr uint16_t kroNetHtons(uint16_t value) { return __builtin_bswap16(value); }
+constexpr uint32_t kroNetHtonl(uint32_t value) { return __builtin_bswap32(value); }
+constexpr uint64_t kroNetHtonll(uint64_t value) { return __builtin_bswap64(value); }
+constexpr uint16_t kroNetNtohs(uint16_t value) { return kroNetHtons(value); }
+constexpr uint32_t kroNetNtohl(uint32_t value) { return kroNetHtonl(value); }
+constexpr uint64_t kroNetNtohll(uint64_t value) { return kroNetHtonll(value); }
+
+namespace net {
+
+// The address a.b.c.d.
+constexpr KroNetInAddr Ipv4(uint8_t a, uint8_t b, uint8_t c, uint8_t d) {
+  return kroNetHtonl(uint32_t{a} << 24 | uint32_t{b} << 16 | uint32_t{c} << 8 | d);
+}
+
+}  // namespace net

@@ -1,0 +1,92 @@
+// Named sockets. What the calls promise, and the numbers of types, flags and options, stand in
+// platform/socket.h; here they have the results of net_error.h. No call takes a lock of this layer.
+#pragma once
+
+#include <sys/uio.h>
+
+#include <cstdint>
+#include <utility>
+
+#include "net/libnet/address.h"
+#include "net/libnet/net_error.h"
+#include "platform/socket.h"
+
+// At platform::kSocketLevel, read only: platform::kPendingError as a result code.
+constexpr int32_t KRO_NET_SO_ERROR_EX = 0x1107;
+
+struct KroNetMsghdr {
+  KroNetSockaddr* name;  // the peer, or null
+  uint32_t nameLength;
+  const iovec* parts;
+  int32_t partCount;
+  int32_t interfaceIndex;  // after a receive: see platform::kReportInterface
+};
+
+using KroNetSockInfo = platform::SocketInfo;
+constexpr int32_t KRO_NET_SOCKINFO_STATE_ESTABLISHED = 6;
+
+int32_t kroNetSocket(const char* name, int32_t family, int32_t type, int32_t protocol);
+int32_t kroNetSocketClose(int32_t socket);
+// Calls that wait for the socket right now end with net::kAborted; net::kNothingToAbort if none
+// does. The socket stays usable. `flags` make no difference.
+int32_t kroNetSocketAbort(int32_t socket, int32_t flags);
+
+int32_t kroNetBind(int32_t socket, const KroNetSockaddr* address, uint32_t length);
+int32_t kroNetListen(int32_t socket, int32_t backlog);
+int32_t kroNetAccept(int32_t socket, KroNetSockaddr* address, uint32_t* length);
+int32_t kroNetConnect(int32_t socket, const KroNetSockaddr* address, uint32_t length);
+int32_t kroNetShutdown(int32_t socket, int32_t how);
+int32_t kroNetGetsockname(int32_t socket, KroNetSockaddr* address, uint32_t* length);
+int32_t kroNetGetpeername(int32_t socket, KroNetSockaddr* address, uint32_t* length);
+
+int32_t kroNetSend(int32_t socket, const void* data, uint32_t size, int32_t flags);
+int32_t kroNetSendto(int32_t socket, const void* data, uint32_t size, int32_t flags,
+                     const KroNetSockaddr* address, uint32_t length);
+int32_t kroNetSendmsg(int32_t socket, const KroNetMsghdr* message, int32_t flags);
+int32_t kroNetRecv(int32_t socket, void* buffer, uint32_t size, int32_t flags);
+int32_t kroNetRecvfrom(int32_t socket, void* buffer, uint32_t size, int32_t flags,
+                       KroNetSockaddr* address, uint32_t* length);
+int32_t kroNetRecvmsg(int32_t socket, KroNetMsghdr* message, int32_t flags);
+
+int32_t kroNetSetsockopt(int32_t socket, int32_t level, int32_t option, const void* value,
+                         uint32_t size);
+int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* value,
+                         uint32_t* size);
+
+// The record of one socket, or of all with -1; returns how many. Without records: how many there
+// are.
+int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count, int32_t flags);
+
+namespace net {
+
+// Nearly every option is one 32-bit number.
+inline int32_t SetOption(int32_t socket, int32_t level, int32_t option, int32_t value) {
+  return kroNetSetsockopt(socket, level, option, &value, sizeof value);
+}
+
+// Owns a socket, an epoll set or another id that kroNetSocketClose closes.
+class Socket {
+ public:
+  Socket() = default;
+  // Takes what an opening call returned. After a failure it is empty, and get() is that result.
+  explicit Socket(int32_t id) : id_(id) {}
+  Socket(Socket&& other) noexcept : id_(std::exchange(other.id_, -1)) {}
+  Socket& operator=(Socket&& other) noexcept {
+    Close();
+    id_ = std::exchange(other.id_, -1);
+    return *this;
+  }
+  ~Socket() { Close(); }
+
+  explicit operator bool() const { return id_ >= 0; }
+  int32_t get() const { return id_; }
+  void Close() {
+    if (*this) kroNetSocketClose(id_);
+    id_ = -1;
+  }
+
+ private:
+  int32_t id_ = -1;
+};
+
+}  // namespace net

@@ -1,0 +1,19 @@
+// The threads of the socket layer's clients. Results: net_error.h, or the thread library's
+// (system/kernel/error.h).
+#pragma once
+
+#include <pthread.h>
+
+#include <cstdint>
+
+// The caller's, for as long as the thread runs.
+struct KroNetThreadParam {
+  void (*entry)(void* argument);
+  void* argument;
+};
+
+int32_t kroNetThreadCreate(pthread_t* thread, KroNetThreadParam* parameters, const char* name);
+int32_t kroNetThreadJoin(pthread_t thread);
+[[noreturn]] void kroNetThreadExit();
+
+int32_t kroNetUsleep(int32_t microseconds);
