@@ -1,0 +1,27 @@
+// Result codes of the DHCP client and server. Failures of the socket layer and of the interface's
+// configuration pass as they are.
+#pragma once
+
+#include <cstdint>
+
+#include "base/result.h"
+
+namespace net::dhcp {
+
+// With KRO_NET_DHCP_EVENT_ERROR.
+constexpr int32_t kAddressInUse = base::ErrorCode(0x80411503);
+constexpr int32_t kLeaseLost = base::ErrorCode(0x80411504);
+
+constexpr int32_t kInvalidArgument = base::ErrorCode(0x80411506);
+constexpr int32_t kHostNameTooLong = base::ErrorCode(0x80411508);
+constexpr int32_t kNoMemory = base::ErrorCode(0x80411509);
+constexpr int32_t kNotRunning = base::ErrorCode(0x8041150a);
+// It runs, but not on this interface.
+constexpr int32_t kOtherInterface = base::ErrorCode(0x8041150b);
+constexpr int32_t kAlreadyRunning = base::ErrorCode(0x8041150c);
+constexpr int32_t kVendorClassTooLong = base::ErrorCode(0x8041150d);
+
+// The server doesn't tell why.
+constexpr int32_t kServerNotStarted = -1;
+
+}  // namespace net::dhcp
