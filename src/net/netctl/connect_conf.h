@@ -1,0 +1,63 @@
+// The settings of a connection. A text ends at its zero byte or with its field; addresses are
+// dotted texts.
+#pragma once
+
+#include <cstdint>
+
+enum KroNetCtlDevice : int32_t { KRO_NET_CTL_DEVICE_ETHERNET = 0, KRO_NET_CTL_DEVICE_WIFI = 1 };
+
+enum KroNetCtlWifiMode : int32_t {
+  KRO_NET_CTL_WIFI_MANUAL = 0,  // SSID, security and key are given
+  KRO_NET_CTL_WIFI_AOSS = 1,    // a scan chooses among the four AOSS entries
+};
+
+enum KroNetCtlIpMethod : int32_t {
+  KRO_NET_CTL_IP_DHCP = 0,
+  KRO_NET_CTL_IP_STATIC = 1,
+  KRO_NET_CTL_IP_PPPOE = 2,
+};
+
+enum KroNetCtlDnsMode : int32_t { KRO_NET_CTL_DNS_AUTOMATIC = 0, KRO_NET_CTL_DNS_MANUAL = 1 };
+
+// Information elements for a Wi-Fi request, up to 1,024 bytes.
+struct KroNetCtlElements {
+  const void* data;
+  uint32_t length;
+};
+
+struct KroNetCtlAossEntry {
+  char ssid[33];  // empty: the entry is not used
+  char key[65];
+};
+
+struct KroNetCtlConnectConf {
+  uint32_t reserved0;
+  int32_t wifi_mode;
+  int32_t device;
+  uint32_t mtu;  // up to 1500, which 0 means too
+
+  char ssid[33];
+  uint8_t join_option;  // the driver's
+  int32_t security;     // KroNetWifiSecurity
+  // WEP: 5 or 13 characters, 10 or 26 hex digits. WPA: 8 to 63 characters, 64 hex digits.
+  char key[65];
+
+  int32_t ip_method;
+  char dhcp_host_name[256];
+  char pppoe_user[128];
+  char pppoe_password[128];
+  char address[16];
+  char netmask[16];
+  char default_route[16];
+  int32_t dns_mode;
+  char primary_dns[16];
+  char secondary_dns[16];
+
+  int32_t proxy_enabled;
+  char proxy_server[256];
+  int32_t proxy_port;
+
+  KroNetCtlElements join_elements[2];
+  KroNetCtlAossEntry aoss[4];  // WEP, WEP, WPA with TKIP, WPA with AES
+  uint8_t reserved1[48];
+};
