@@ -1,0 +1,50 @@
+// Decodes a body in the gzip or the zlib format. Results: http/http_error.h.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory_resource>
+#include <span>
+
+namespace http {
+
+// One for each body. It has memory only from the first Read to the stream's end or a failure.
+class GzipDecoder {
+ public:
+  // Writes encoded bytes into the room and returns how many; 0 at the body's end; or a failure.
+  using Source = std::function<int32_t(std::span<char> room)>;
+
+  // All memory comes from `memory`: about 40 KB, and `input_size` for encoded bytes.
+  GzipDecoder(std::pmr::memory_resource* memory, size_t input_size)
+      : memory_(memory), input_size_(input_size) {}
+  ~GzipDecoder() { Release(); }
+  GzipDecoder(const GzipDecoder&) = delete;
+  GzipDecoder& operator=(const GzipDecoder&) = delete;
+
+  // Returns how many bytes it has written: it stops when `room` is full, the stream has ended or
+  // the source would block or fails. kWouldBlock and every failure is only returned by a call that
+  // has written nothing, and a failure stays. 0 after the end.
+  //
+  // kBadResponse for damaged data, and when the source ends before the stream does.
+  int32_t Read(std::span<char> room, const Source& source);
+
+  // The stream's own end has come, and its checksum was right. The source may have more.
+  bool ended() const { return ended_; }
+  // The next Read may have a result without asking the source.
+  bool HasBufferedBytes() const;
+
+ private:
+  struct Stream;
+
+  int32_t Begin();
+  int32_t Decode(std::span<char>& room, const Source& source);
+  void Release();
+
+  std::pmr::memory_resource* const memory_;
+  const size_t input_size_;
+  Stream* stream_ = nullptr;  // in `memory_`
+  bool ended_ = false;
+  int32_t failure_ = 0;
+};
+
+}  // namespace http
