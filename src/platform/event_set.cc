@@ -84,8 +84,10 @@ class EventSet : public SocketWatcher {
                         .resolver = socket.kind == SocketKind::kResolver,
                         .data = data};
     const int32_t result = socket.idle ? 0 : Listen(member);
-    if (result == 0) members_.emplace(id, member);
-    return result;
+    if (result != 0) return result;
+    members_.emplace(id, member);
+    if (socket.aborted_for_good) OnAbort(id);
+    return 0;
   }
 
   bool Remove(int32_t id) {

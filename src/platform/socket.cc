@@ -170,7 +170,9 @@ int32_t OpenSocket(const char* name, int32_t family, int32_t type, int32_t proto
 
 int32_t CloseSocket(int32_t socket) { return SocketTable::Get().Close(socket); }
 
-int32_t AbortSocket(int32_t socket) { return SocketTable::Get().Abort(socket); }
+int32_t AbortSocket(int32_t socket) { return SocketTable::Get().Abort(socket, false); }
+
+int32_t AbortSocketForGood(int32_t socket) { return SocketTable::Get().Abort(socket, true); }
 
 int32_t Bind(int32_t socket, const SocketAddress& address) {
   const sockaddr_in host = ToHost(address);

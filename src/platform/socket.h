@@ -42,6 +42,9 @@ int32_t CloseSocket(int32_t socket);
 // report kAbortEvent once. The socket stays usable. -kNothingToAbort if nobody was waiting and no
 // event set or resolver id watches it. A resolver id always gives 0.
 int32_t AbortSocket(int32_t socket);
+// The same, and so for every wait to come and every event set that the socket is added to: it
+// doesn't matter whether the call that is meant has begun yet. What needs no wait still works.
+int32_t AbortSocketForGood(int32_t socket);
 
 int32_t Bind(int32_t socket, const SocketAddress& address);
 int32_t Listen(int32_t socket, int32_t backlog);

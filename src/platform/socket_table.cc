@@ -82,17 +82,18 @@ int32_t SocketTable::Close(int32_t id) {
   return ResultOf(close(id));
 }
 
-int32_t SocketTable::Abort(int32_t id) {
+int32_t SocketTable::Abort(int32_t id, bool for_good) {
   base::Lock hold(lock);
   Socket* const socket = Find(id);
   if (socket == nullptr) return -kBadDescriptor;
 
+  socket->aborted_for_good |= for_good;
   if (socket->kind == SocketKind::kPackets && socket->waiters.empty()) {
     socket->abort_pending = true;
     return 0;
   }
 
-  bool awaited = !socket->waiters.empty() || socket->kind == SocketKind::kResolver;
+  bool awaited = for_good || !socket->waiters.empty() || socket->kind == SocketKind::kResolver;
   EndWaits(*socket, -kAborted);
   for (auto& [unused, other] : sockets_) {
     if (other.watcher && other.watcher->OnAbort(id)) awaited = true;
@@ -119,7 +120,7 @@ int32_t SocketWait::Wait() {
     base::Lock hold(table.lock);
     socket = table.Find(id_);
     if (socket == nullptr) return -kBadDescriptor;
-    if (std::exchange(socket->abort_pending, false)) return -kAborted;
+    if (socket->aborted_for_good || std::exchange(socket->abort_pending, false)) return -kAborted;
     if (socket->non_blocking != 0) return -kWouldBlock;
     waiter.wake = ThreadWake();
     if (waiter.wake < 0) return -kNoBuffers;

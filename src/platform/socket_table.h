@@ -58,6 +58,7 @@ struct Socket {
   // A TCP socket before Connect and Listen. Linux calls that hung up, which nobody wants to hear.
   bool idle = false;
   bool closing = false;
+  bool aborted_for_good = false;
   std::vector<Waiter*> waiters = {};
 
   bool capture_began = false;                        // of packets: the file header has been read
@@ -80,7 +81,7 @@ class SocketTable {
   const std::map<int32_t, Socket>& all() const REQUIRES(lock) { return sockets_; }
 
   int32_t Close(int32_t id) EXCLUDES(lock);
-  int32_t Abort(int32_t id) EXCLUDES(lock);
+  int32_t Abort(int32_t id, bool for_good) EXCLUDES(lock);
   // Says that a TCP socket isn't idle any more.
   void Activate(int32_t id) EXCLUDES(lock);
 

@@ -136,6 +136,15 @@ TEST_F(EventSetTest, ReportsAbortedMembersOnce) {
   EXPECT_THAT(Wait(), IsEmpty());
 }
 
+TEST_F(EventSetTest, AnAbortForGoodReachesWaitsThatBeginLater) {
+  ASSERT_EQ(AbortSocketForGood(socket_), 0);
+  uint8_t byte;
+  EXPECT_EQ(Receive(socket_, {&byte, 1}, 0), -kAborted);
+  EXPECT_EQ(Receive(socket_, {&byte, 1}, 0), -kAborted);
+  ASSERT_EQ(AddToEventSet(set_, socket_, kReadable, 5), 0);
+  EXPECT_THAT(Wait(), ElementsAre(Event{socket_, kAbortEvent, 5}));
+}
+
 TEST_F(EventSetTest, AResolverIdWaitsForAnAnswerOrATime) {
   const int32_t resolver = OpenResolverId("resolver");
   ASSERT_EQ(AddToEventSet(set_, resolver, kReadable, 9), 0);
