@@ -2,11 +2,13 @@
 
 #include <linux/netlink.h>
 #include <linux/rtnetlink.h>
+#include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
 
 #include <array>
 #include <utility>
+#include <vector>
 
 #include "platform/interface_monitor.h"
 #include "platform/thread.h"
@@ -43,6 +45,16 @@ void InterfaceEvents::Stop() {
 uint64_t InterfaceEvents::Take(int32_t* error) { return InterfaceMonitor::Get().Take(this, error); }
 
 void InterfaceEvents::PutBack(uint64_t events) { InterfaceMonitor::Get().PutBack(this, events); }
+
+void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
+                          std::chrono::microseconds timeout) {
+  std::vector<pollfd> watched;
+  for (const InterfaceEvents* receiver : receivers) {
+    watched.push_back({receiver->descriptor(), POLLIN, 0});
+  }
+  const auto milliseconds = std::chrono::ceil<std::chrono::milliseconds>(timeout);
+  poll(watched.data(), watched.size(), static_cast<int>(milliseconds.count()));
+}
 
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error) {
   InterfaceMonitor::Get().Post(interface_index, events, error);

@@ -1,7 +1,9 @@
 // What happens to the network interfaces: brought up or down, plugged in or out, appeared or gone.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <span>
 
 #include "base/descriptor.h"
 #include "platform/errors.h"
@@ -59,6 +61,10 @@ class InterfaceEvents {
   int32_t error_ = 0;
   bool link_ = false;
 };
+
+// Returns when one of the receivers, which are all watching, has events, or when the time is over.
+void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
+                          std::chrono::microseconds timeout);
 
 // Gives events to every receiver of the interface. `error` goes with kInterfaceError.
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error = 0);

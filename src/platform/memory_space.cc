@@ -10,13 +10,11 @@
 #include <cstring>
 #include <memory>
 
+#include "base/poison.h"
+
 // The address sanitizer is told what is handed out; only the code below may touch the rest.
 #if defined(__clang__)
-#include <sanitizer/asan_interface.h>
 #pragma clang attribute push(__attribute__((no_sanitize("address"))), apply_to = function)
-#else
-#define ASAN_POISON_MEMORY_REGION(address, size)
-#define ASAN_UNPOISON_MEMORY_REGION(address, size)
 #endif
 
 namespace platform {

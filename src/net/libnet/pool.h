@@ -54,6 +54,8 @@ class Pool final : public std::pmr::memory_resource {
  private:
   struct Block;
   Block& At(int32_t offset) const;
+  // Makes one of a free block and the next free one, if they touch.
+  void JoinWithNext(int32_t offset) REQUIRES(lock_);
 
   void* do_allocate(size_t size, size_t alignment) override;
   void do_deallocate(void* memory, size_t, size_t) override { Free(memory); }

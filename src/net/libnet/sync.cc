@@ -1,0 +1,56 @@
+#include "net/libnet/sync.h"
+
+#include <chrono>
+#include <utility>
+
+#include "net/libnet/guard.h"
+
+void KroNetSync::Signal(int32_t bits) {
+  base::Lock hold(mutex_);
+  bits_ |= bits;
+  if (bits_ != 0) changed_.notify_one();
+}
+
+int32_t KroNetSync::Wait(int32_t* timeout) {
+  base::Lock hold(mutex_);
+  const auto has_bits = [this]() REQUIRES(mutex_) { return bits_ != 0; };
+  if (timeout == nullptr) {
+    changed_.wait(mutex_, has_bits);
+  } else if (!changed_.wait_for(mutex_, std::chrono::microseconds(*timeout), has_bits)) {
+    *timeout = -1;
+  }
+  return std::exchange(bits_, 0);
+}
+
+void KroNetSync::Reset(int32_t bits) {
+  base::Lock hold(mutex_);
+  bits_ = bits;
+}
+
+int32_t kroNetSyncCreate(KroNetSync* sync, int32_t bits, const char*) {
+  return net::Guarded([=] {
+    if (sync == nullptr) return net::kInvalid;
+    sync->Reset(bits);
+    return 0;
+  });
+}
+
+int32_t kroNetSyncDestroy(KroNetSync* sync) { return kroNetSyncCreate(sync, 0, nullptr); }
+
+int32_t kroNetSyncWait(KroNetSync* sync, int32_t* timeout) {
+  return sync == nullptr ? 0 : sync->Wait(timeout);
+}
+
+int32_t kroNetSyncSignal(KroNetSync* sync, int32_t bits) {
+  return net::Guarded([=] {
+    if (sync == nullptr) return net::kInvalid;
+    sync->Signal(bits);
+    return 0;
+  });
+}
+
+KroNetSync* kroNetSyncGet(int32_t which) {
+  // They live as long as the process: threads still wait for them while that ends.
+  static KroNetSync* const locks[] = {new KroNetSync(1), new KroNetSync(1)};
+  return which == 0 || which == 1 ? locks[which] : nullptr;
+}
