@@ -154,6 +154,22 @@ int32_t SetStackSize(pthread_attr_t* attributes, size_t size) {
   return ThreadResult(pthread_attr_setstacksize(attributes, std::max(size, kSmallestStack)));
 }
 
+size_t StackLeft() {
+  // For the main thread the C library reads the process's whole memory map.
+  thread_local const uintptr_t lowest = [] {
+    void* stack = nullptr;
+    pthread_attr_t attributes;
+    if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
+      size_t size;
+      pthread_attr_getstack(&attributes, &stack, &size);
+      pthread_attr_destroy(&attributes);
+    }
+    return reinterpret_cast<uintptr_t>(stack);
+  }();
+  // Not the address of a variable: a sanitizer may keep those elsewhere.
+  return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)) - lowest;
+}
+
 int NearestPriority(int policy, int32_t priority) {
   return std::clamp(priority, sched_get_priority_min(policy), sched_get_priority_max(policy));
 }

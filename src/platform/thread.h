@@ -41,6 +41,9 @@ int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout
 // than the coprocessor's threads ask for.
 int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
 
+// The bytes of the calling thread's stack below the caller's frame. Cheap from the second call on.
+size_t StackLeft();
+
 // Every priority is accepted. Linux has a range of them for each scheduling policy, for ordinary
 // threads only 0, and the nearest in it counts.
 int NearestPriority(int policy, int32_t priority);

@@ -201,5 +201,24 @@ TEST(ThreadTest, JoinedThreadIsNoProcess) {
   }
 }
 
+TEST(ThreadTest, KnowsWhatIsLeftOfItsOwnStack) {
+  static constexpr size_t kSize = 4 << 20;
+  EXPECT_GT(StackLeft(), 100'000u);
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  SetStackSize(&attributes, kSize);
+  const auto measure = [](void*) -> void* {
+    const size_t at_start = StackLeft();
+    EXPECT_LT(at_start, kSize);
+    EXPECT_GT(at_start, kSize / 2);
+    static_cast<volatile char*>(alloca(100'000))[0] = 1;
+    EXPECT_NEAR(at_start - StackLeft(), 100'000, 1000);
+    return nullptr;
+  };
+  pthread_t thread;
+  ASSERT_EQ(CreateThread(&thread, &attributes, measure, nullptr), 0);
+  pthread_join(thread, nullptr);
+}
+
 }  // namespace
 }  // namespace platform
