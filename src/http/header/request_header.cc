@@ -58,11 +58,6 @@ bool IsSent(const HeaderList::Header& header, const RequestHead& request) {
   return !credentials || !request.tls;
 }
 
-bool HasBody(KroHttpMethods method) {
-  return method == KRO_HTTP_METHOD_POST || method == KRO_HTTP_METHOD_PUT ||
-         method == KRO_HTTP_METHOD_DELETE || method == KRO_HTTP_METHOD_CUSTOM;
-}
-
 const char* ConnectionField(const RequestHead& request) {
   return IsForProxy(request) ? "Proxy-Connection" : "Connection";
 }
@@ -93,6 +88,11 @@ void WriteHeader(const RequestHead& request, const HeaderList& headers, TextWrit
 }
 
 }  // namespace
+
+bool HasBody(KroHttpMethods method) {
+  return method == KRO_HTTP_METHOD_POST || method == KRO_HTTP_METHOD_PUT ||
+         method == KRO_HTTP_METHOD_DELETE || method == KRO_HTTP_METHOD_CUSTOM;
+}
 
 bool IsForProxy(const RequestHead& request) {
   return request.proxy && (!request.tls || request.method == KRO_HTTP_METHOD_CONNECT);

@@ -52,6 +52,8 @@ struct RequestHead {
   bool accept_gzip = false;
 };
 
+bool HasBody(KroHttpMethods method);
+
 // Whether the header is for the proxy: in a tunnel only the request that asks for it is.
 bool IsForProxy(const RequestHead& request);
 

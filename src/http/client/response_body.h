@@ -1,0 +1,48 @@
+// The body of one response: where it ends on the wire, and what it says.
+#pragma once
+
+#include <cstdint>
+#include <memory_resource>
+#include <optional>
+#include <span>
+
+#include "http/header/response_fields.h"
+#include "http/transport/chunk_decoder.h"
+#include "http/transport/gzip_decoder.h"
+#include "http/transport/transport.h"
+
+namespace http {
+
+// It ends after its length, with its last chunk, or else with the connection. Results: those of the
+// transport, and kBadResponse for a body that is damaged or cut short.
+class ResponseBody {
+ public:
+  // `method` is the one that the response answers. `memory` and `input_size` are for a GzipDecoder.
+  ResponseBody(const ResponseFields& fields, KroHttpMethods method,
+               std::pmr::memory_resource* memory, size_t input_size);
+
+  // Fills `room` with decoded bytes, unless the body ends or the transport would block or fails
+  // first. kWouldBlock and every failure is only returned by a call that has written nothing.
+  int32_t Read(Transport& transport, std::span<char> room);
+  // Drops all that is left on the wire; 0 when that is done.
+  int32_t Skip(Transport& transport);
+
+  // Read has given all.
+  bool ended() const { return gzip_ ? gzip_->ended() : wire_ended_; }
+  bool ends_with_connection() const { return !left_ && !chunks_; }
+  // What comes next on the connection is another response.
+  bool frees_connection() const { return wire_ended_ && !ends_with_connection(); }
+  // The next Read may have a result without the transport.
+  bool HasBufferedBytes() const { return gzip_ && gzip_->HasBufferedBytes(); }
+
+ private:
+  int32_t readBlock(Transport& transport, std::span<char> room);
+  int32_t ReadOnce(Transport& transport, std::span<char> room);
+
+  std::optional<uint64_t> left_;  // of a body with a length
+  std::optional<ChunkDecoder> chunks_;
+  std::optional<GzipDecoder> gzip_;
+  bool wire_ended_ = false;
+};
+
+}  // namespace http

@@ -1,0 +1,107 @@
+// What templates, connections and requests have in common. Each begins with a copy of its maker's;
+// http_settings.h says what the values mean.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <memory_resource>
+#include <string>
+
+#include "base/mutex.h"
+#include "http/client/http_settings.h"
+#include "http/header/header_list.h"
+#include "http/transport/transport.h"
+
+namespace http {
+
+constexpr size_t kLongestHost = 255;
+
+template <typename Function>
+struct Callback {
+  Function function = nullptr;
+  void* argument = nullptr;
+};
+
+// The settings that need no memory.
+struct Options {
+  bool http_1_0 = false;
+  bool keep_alive = false;
+  bool proxy_from_system = false;
+  bool auto_redirect = true;
+  bool cookies = true;
+  bool auth = true;  // for servers; a proxy's challenge is always answered
+  bool accept_gzip = false;
+  bool accept_http_0_9 = false;
+  bool chunked = false;
+  int32_t header_size_limit = 5000;
+  int32_t receive_block_size = 1500;
+  TransportOptions transport;
+
+  uint32_t tls_options = KRO_SSL_OPTIONS_DEFAULT;
+  int32_t tls_version = 0;
+  Callback<KroSslVerifyCallback> on_verify;
+
+  Callback<KroHttpAuthInfoCallback> on_challenge;
+  Callback<KroHttpRedirectCallback> on_redirect;
+  Callback<KroHttpCookieSendCallback> on_cookies_out;
+  Callback<KroHttpCookieRecvCallback> on_cookie_in;
+
+  std::weak_ptr<EpollHandle> epoll;
+  void* epoll_argument = nullptr;
+
+  // Only kept.
+  int32_t epoll_id = -1;
+  uint8_t interface_mode = 0;
+};
+
+// Assignment keeps the memory that `host` was made with.
+struct Proxy {
+  explicit Proxy(std::pmr::memory_resource* memory) : host(memory) {}
+  Proxy(const Proxy&) = delete;
+  Proxy& operator=(const Proxy&) = default;
+
+  bool enabled = false;
+  std::pmr::string host;
+  uint16_t port = 0;
+};
+
+struct KroHttpSettings : Options {
+  explicit KroHttpSettings(std::pmr::memory_resource* memory)
+      : proxy(memory), username(memory), password(memory), headers(memory) {}
+
+  // Throws std::bad_alloc.
+  void CopyFrom(const KroHttpSettings& other);
+  // From a URL that has a user name or a password. One without the other counts as none.
+  void SetCredentials(std::string_view url_username, std::string_view url_password);
+
+  Proxy proxy;
+  // For the server of the connection that a request was made on, and for no other.
+  std::pmr::string username;
+  std::pmr::string password;
+  HeaderList headers;
+};
+
+// The settings of a template or a connection, which any thread may read or change.
+class SharedSettings {
+ public:
+  explicit SharedSettings(std::pmr::memory_resource* memory) : settings_(memory) {}
+
+  // Returns what `use(settings)` does. It runs under a lock that only the pool's comes after.
+  auto With(auto use) EXCLUDES(lock_) {
+    base::Lock hold(lock_);
+    return use(settings_);
+  }
+
+ private:
+  base::Mutex lock_;
+  KroHttpSettings settings_ GUARDED_BY(lock_);
+};
+
+struct Template {
+  explicit Template(std::pmr::memory_resource* memory) : settings(memory) {}
+
+  int32_t id = 0;
+  SharedSettings settings;
+};
+
+}  // namespace http
