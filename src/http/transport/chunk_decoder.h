@@ -35,7 +35,8 @@ class ChunkDecoder {
 
   int32_t ReadData(Transport& transport, std::span<char> room);
   int32_t ReadLines(Transport& transport);
-  bool TakeLines(std::string_view& received);
+  bool TakeLine(std::string_view& received);
+  bool TakeSizeCharacter(char c);
   bool BeginChunk();
 
   State state_ = State::kSize;

@@ -12,6 +12,8 @@
 #include <span>
 
 #include "base/mutex.h"
+#include "net/libnet/epoll.h"
+#include "net/libnet/socket.h"
 
 namespace http {
 
@@ -23,7 +25,6 @@ class EpollHandle {
   // The lists of ids live in `memory`, which the handle keeps alive.
   static int32_t Create(std::shared_ptr<std::pmr::memory_resource> memory,
                         std::shared_ptr<EpollHandle>& handle);
-  ~EpollHandle();
 
   // Replaces the argument of an id that is attached already.
   int32_t Attach(int32_t id, void* argument) EXCLUDES(lock_);
@@ -46,15 +47,17 @@ class EpollHandle {
  private:
   friend class EpollWatch;
 
-  EpollHandle(std::shared_ptr<std::pmr::memory_resource> memory, int32_t set);
+  EpollHandle(std::shared_ptr<std::pmr::memory_resource> memory, net::Socket set);
+  int32_t Wake() REQUIRES(lock_);
   int32_t SetReadable(int32_t id, bool readable) EXCLUDES(lock_);
   size_t AddReadable(std::span<Event> events, size_t count) REQUIRES(lock_);
 
   const std::shared_ptr<std::pmr::memory_resource> memory_;
-  const int32_t set_;
+  const net::Socket set_;
   mutable base::Mutex lock_;
   std::pmr::map<int32_t, void*> arguments_ GUARDED_BY(lock_);
   std::pmr::set<int32_t> readable_ GUARDED_BY(lock_);  // whatever their sockets say
+  int32_t waits_ GUARDED_BY(lock_) = 0;
   bool aborted_ GUARDED_BY(lock_) = false;
 };
 

@@ -37,7 +37,8 @@ class GzipDecoder {
   struct Stream;
 
   int32_t Begin();
-  int32_t Decode(std::span<char>& room, const Source& source);
+  int32_t Refill(const Source& source);
+  int32_t Inflate(std::span<char>& room);
   void Release();
 
   std::pmr::memory_resource* const memory_;

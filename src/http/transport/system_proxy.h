@@ -11,7 +11,8 @@ struct SystemProxy {
   char host[256] = {};  // the host alone, also where the user has entered a URL
 };
 
-// Asks network control, whose failures it returns.
+// Asks network control. While that has no connection, there is no proxy; its failure is returned
+// only if there is one that it then can't name.
 int32_t _kroHttpGetProxyInfoFromSystem(SystemProxy& proxy);
 
 }  // namespace http

@@ -163,6 +163,7 @@ class Transport {
 
   std::pmr::vector<char> buffer_;
   std::string_view unread_;             // in the buffer
+  bool wants_more_ = false;             // a Peek has found them too few
   std::optional<int32_t> receive_end_;  // 0: the peer has closed; else the failure
 };
 

@@ -1,0 +1,116 @@
+#include "http/transport/gzip_decoder.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+#include <new>
+#include <vector>
+
+#include "http/http_error.h"
+
+namespace http {
+namespace {
+
+constexpr int kWindowBitsOfEitherFormat = 32 + MAX_WBITS;
+
+// A memory resource wants to be told a block's size again, and zlib doesn't: it stands in front.
+constexpr size_t kPrefix = alignof(std::max_align_t);
+
+void* alloc4Z(void* memory, uInt count, uInt size) try {
+  const size_t total = kPrefix + size_t{count} * size;
+  void* const block = static_cast<std::pmr::memory_resource*>(memory)->allocate(total);
+  memcpy(block, &total, sizeof total);
+  return static_cast<char*>(block) + kPrefix;
+} catch (const std::bad_alloc&) {
+  return nullptr;
+}
+
+void free4Z(void* memory, void* address) {
+  void* const block = static_cast<char*>(address) - kPrefix;
+  size_t total;
+  memcpy(&total, block, sizeof total);
+  static_cast<std::pmr::memory_resource*>(memory)->deallocate(block, total);
+}
+
+int32_t ResultOfZlib(int status) {
+  switch (status) {
+    case Z_OK:
+    case Z_STREAM_END:
+    case Z_BUF_ERROR:  // nothing could be done without more input
+      return 0;
+    case Z_MEM_ERROR:
+      return kNoMemory;
+    case Z_STREAM_ERROR:
+      return kInternalError;
+    default:
+      return kBadResponse;
+  }
+}
+
+}  // namespace
+
+struct GzipDecoder::Stream {
+  Stream(std::pmr::memory_resource* memory, size_t input_size) : input(input_size, memory) {
+    zlib.zalloc = alloc4Z;
+    zlib.zfree = free4Z;
+    zlib.opaque = memory;
+  }
+  ~Stream() { inflateEnd(&zlib); }
+
+  std::pmr::vector<char> input;
+  z_stream zlib = {};
+  // zlib stopped because the room was full, so it may hold output although it has no input left.
+  bool cut_off = false;
+};
+
+int32_t GzipDecoder::Read(std::span<char> room, const Source& source) {
+  room = room.first(std::min<size_t>(room.size(), INT32_MAX));
+  std::span<char> rest = room;
+  int32_t result = failure_;
+  while (result >= 0 && !rest.empty() && !ended_) {
+    result = stream_ == nullptr ? Begin() : HasBufferedBytes() ? Inflate(rest) : Refill(source);
+  }
+  if (result < 0 && result != kWouldBlock) failure_ = result;
+  if (ended_ || failure_ != 0) Release();
+  return rest.size() < room.size() ? static_cast<int32_t>(room.size() - rest.size()) : result;
+}
+
+bool GzipDecoder::HasBufferedBytes() const {
+  return failure_ != 0 || (stream_ != nullptr && (stream_->zlib.avail_in > 0 || stream_->cut_off));
+}
+
+int32_t GzipDecoder::Begin() try {
+  stream_ = std::pmr::polymorphic_allocator<>(memory_).new_object<Stream>(memory_, input_size_);
+  return inflateInit2(&stream_->zlib, kWindowBitsOfEitherFormat) == Z_OK ? 0 : kInternalError;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
+}
+
+int32_t GzipDecoder::Refill(const Source& source) {
+  const int32_t size = source(stream_->input);
+  if (size <= 0) return size == 0 ? kBadResponse : size;
+  stream_->zlib.next_in = reinterpret_cast<Bytef*>(stream_->input.data());
+  stream_->zlib.avail_in = size;
+  return 0;
+}
+
+// Takes what it has written off the front of `room`.
+int32_t GzipDecoder::Inflate(std::span<char>& room) {
+  z_stream& zlib = stream_->zlib;
+  zlib.next_out = reinterpret_cast<Bytef*>(room.data());
+  zlib.avail_out = static_cast<uInt>(room.size());
+  const int status = inflate(&zlib, Z_SYNC_FLUSH);
+  room = room.last(zlib.avail_out);
+  stream_->cut_off = room.empty();
+  ended_ = status == Z_STREAM_END;
+  return ResultOfZlib(status);
+}
+
+void GzipDecoder::Release() {
+  if (stream_ != nullptr) std::pmr::polymorphic_allocator<>(memory_).delete_object(stream_);
+  stream_ = nullptr;
+}
+
+}  // namespace http
