@@ -15,6 +15,7 @@
 #include <cstring>
 
 #include "base/byte_reader.h"
+#include "base/internet_checksum.h"
 #include "platform/network_interface.h"
 #include "platform/own_network.h"
 #include "platform/socket_table.h"
@@ -87,13 +88,6 @@ base::Descriptor OpenOrdinarySocket() {
   return ready ? std::move(ordinary) : base::Descriptor();
 }
 
-// The sum of RFC 1071 over the bytes, in network order as they are.
-uint16_t Checksum(std::span<const uint8_t> bytes, uint32_t sum = 0) {
-  for (size_t i = 0; i < bytes.size(); ++i) sum += i % 2 == 0 ? bytes[i] << 8 : bytes[i];
-  while (sum > 0xffff) sum = (sum & 0xffff) + (sum >> 16);
-  return htons(static_cast<uint16_t>(~sum));
-}
-
 template <typename T>
 std::span<const uint8_t> BytesOf(const T& value) {
   return {reinterpret_cast<const uint8_t*>(&value), sizeof value};
@@ -108,7 +102,7 @@ std::vector<uint8_t> BroadcastDatagram(std::span<const uint8_t> message) {
   ip.ttl = 64;
   ip.protocol = IPPROTO_UDP;
   ip.daddr = INADDR_BROADCAST;
-  ip.check = Checksum(BytesOf(ip));
+  ip.check = base::InternetChecksum(BytesOf(ip));
 
   udphdr udp = {};
   udp.source = htons(kClientPort);
@@ -123,7 +117,7 @@ std::vector<uint8_t> BroadcastDatagram(std::span<const uint8_t> message) {
   append(message);
   // Its checksum also covers the addresses, the protocol and the size.
   constexpr uint32_t kBroadcastAddress = 0xffff + 0xffff;
-  udp.check = Checksum(packet, kBroadcastAddress + IPPROTO_UDP + udp_size);
+  udp.check = base::InternetChecksum(packet, kBroadcastAddress + IPPROTO_UDP + udp_size);
   memcpy(packet.data(), &udp, sizeof udp);
   packet.insert(packet.begin(), BytesOf(ip).begin(), BytesOf(ip).end());
   return packet;

@@ -1,0 +1,19 @@
+// The checksum of IP, UDP and ICMP (RFC 1071).
+#pragma once
+
+#include <arpa/inet.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+
+namespace base {
+
+// In network order. `sum` is that of 16-bit words that it also covers.
+inline uint16_t InternetChecksum(std::span<const uint8_t> bytes, uint32_t sum = 0) {
+  for (size_t i = 0; i < bytes.size(); ++i) sum += i % 2 == 0 ? bytes[i] << 8 : bytes[i];
+  while (sum > 0xffff) sum = (sum & 0xffff) + (sum >> 16);
+  return htons(static_cast<uint16_t>(~sum));
+}
+
+}  // namespace base
