@@ -178,6 +178,12 @@ int32_t GetInterfaceIndex(const char* name) {
   return index == 0 ? -kNotConfigured : static_cast<int32_t>(index);
 }
 
+std::string GetInterfaceName(int32_t index) {
+  char name[IF_NAMESIZE];
+  if (if_indextoname(static_cast<unsigned>(index), name) == nullptr) return {};
+  return std::string(name == kHostLoopback ? kLoopback : name);
+}
+
 int32_t SetInterfaceUp(const char* name, bool up) {
   const int32_t index = GetInterfaceIndex(name);
   if (index < 0) return index;

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 
 #include "platform/errors.h"
 
@@ -99,6 +100,8 @@ int32_t ListInterfaces(std::span<InterfaceRecord> records);
 int32_t GetInterface(const char* name, InterfaceRecord* record);
 // The index, more than 0; -kNotConfigured if there is no such interface.
 int32_t GetInterfaceIndex(const char* name);
+// Empty if no interface has that index.
+std::string GetInterfaceName(int32_t index);
 
 // Bringing an interface down also removes its routes. A success posts kInterfaceUp or
 // kInterfaceDown (interface_events.h) before it returns; after a failure no event comes.

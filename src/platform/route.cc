@@ -111,7 +111,10 @@ int32_t AddRoute(const Route& route) {
 
 int32_t DeleteRoute(const Route& route) {
   if ((route.flags & kRouteNeighbor) != 0) {
-    const int32_t result = DeleteNeighbor(route.destination);
+    const int32_t result =
+        route.interface_index != 0
+            ? NeighborRequest(RTM_DELNEIGH, route.interface_index, route.destination).Change()
+            : DeleteNeighbor(route.destination);
     return result == -kNoEntry ? -kNoProcess : result;
   }
   rtmsg header = {};

@@ -50,6 +50,9 @@ class NetworkTest : public testing::Test {
 TEST_F(NetworkTest, InterfacesGoUpAndDown) {
   EXPECT_EQ(GetInterfaceIndex("lo0"), 1);
   EXPECT_EQ(GetInterfaceIndex("eth1"), -kNotConfigured);
+  EXPECT_EQ(GetInterfaceName(1), "lo0");
+  EXPECT_EQ(GetInterfaceName(GetInterfaceIndex("wlan1")), "wlan1");
+  EXPECT_EQ(GetInterfaceName(1000), "");
   EXPECT_EQ(SetInterfaceUp("eth1", true), -kNotConfigured);
   EXPECT_EQ(ListInterfaces({}), 4);
 
@@ -148,6 +151,17 @@ TEST_F(NetworkTest, NeighborsCanBeSetByHand) {
                   Field(&Route::hardware_address, testing::ElementsAreArray(hardware_address)))));
   EXPECT_EQ(DeleteNeighbor(Ip("10.7.0.7")), 0);
   EXPECT_EQ(DeleteNeighbor(Ip("10.7.0.7")), -kNoEntry);
+}
+
+TEST_F(NetworkTest, ANeighborIsDeletedOnlyOnTheInterfaceThatIsGiven) {
+  lab::Run(
+      "for i in eth0 wlan0; do ip neighbour add 10.7.0.7 lladdr 02:00:00:00:00:07 dev $i; done");
+  const Route neighbor = {.destination = Ip("10.7.0.7"),
+                          .interface_index = GetInterfaceIndex("wlan0"),
+                          .flags = kRouteNeighbor};
+  EXPECT_EQ(DeleteRoute(neighbor), 0);
+  EXPECT_EQ(DeleteRoute(neighbor), -kNoProcess);
+  EXPECT_THAT(lab::Run("ip neighbour"), testing::StartsWith("10.7.0.7 dev eth0"));
 }
 
 // The host's network, or one that another process has made.
