@@ -1,0 +1,113 @@
+#include "net/config/route_config.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "net/config/change.h"
+#include "net/libnet/info/interfaces.h"
+#include "net/libnet/info/routes.h"
+#include "platform/route.h"
+
+namespace net::config {
+namespace {
+
+constexpr KroNetInAddr kAny = 0;
+constexpr KroNetInAddr kOneHost = Ipv4(255, 255, 255, 255);
+constexpr KroNetInAddr kMulticast = Ipv4(224, 0, 0, 0);
+constexpr KroNetInAddr kMulticastNetmask = Ipv4(240, 0, 0, 0);
+
+// `operation` is platform::AddRoute or platform::DeleteRoute.
+int32_t set_route(int32_t (*operation)(const platform::Route&), const KroNetInAddr* destination,
+                  const KroNetInAddr* gateway, const KroNetInAddr* netmask, uint32_t flags) {
+  return Change(kRouteFailed, [=]() -> int32_t {
+    if (destination == nullptr) return -platform::kInvalid;
+    const KroNetInAddr mask = netmask != nullptr ? *netmask : kOneHost;
+    return operation({.destination = *destination & mask,
+                      .netmask = mask,
+                      .gateway = gateway != nullptr ? *gateway : kAny,
+                      .flags = flags});
+  });
+}
+
+bool HasHostRoute(KroNetInAddr address) {
+  std::vector<platform::Route> routes;
+  platform::ListRoutes(&routes);
+  return std::ranges::any_of(routes, [=](const platform::Route& route) {
+    return route.destination == address &&
+           (route.flags & (platform::kRouteHost | platform::kRouteNeighbor)) ==
+               platform::kRouteHost;
+  });
+}
+
+}  // namespace
+}  // namespace net::config
+
+using namespace net::config;
+
+int32_t kroNetConfigAddRoute(const KroNetInAddr* destination, const KroNetInAddr* gateway,
+                             const KroNetInAddr* netmask, int32_t host) {
+  return set_route(platform::AddRoute, destination, gateway, host != 0 ? nullptr : netmask,
+                   platform::kRouteGateway);
+}
+
+int32_t kroNetConfigDelRoute(const KroNetInAddr* destination, const KroNetInAddr* gateway,
+                             const KroNetInAddr* netmask) {
+  return set_route(platform::DeleteRoute, destination, gateway, netmask, platform::kRouteGateway);
+}
+
+int32_t kroNetConfigAddMRoute(const KroNetInAddr* address) {
+  return set_route(platform::AddRoute, &kMulticast, address, &kMulticastNetmask, 0);
+}
+
+int32_t kroNetConfigDelMRoute(const KroNetInAddr* address) {
+  // The address 0 is no interface's. The platform would take it for any, and a caller that never
+  // had an address would delete another's route.
+  if (address == nullptr || *address == kAny) return kRouteFailed;
+  return set_route(platform::DeleteRoute, &kMulticast, address, &kMulticastNetmask, 0);
+}
+
+int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway) {
+  kroNetConfigDelDefaultRoute();
+  return kroNetConfigAddRoute(&kAny, gateway, &kAny, 0);
+}
+
+int32_t kroNetConfigDelDefaultRoute() { return kroNetConfigDelRoute(&kAny, nullptr, &kAny); }
+
+int32_t kroNetConfigGetDefaultRoute(KroNetInAddr* gateway) {
+  if (gateway == nullptr) return net::kInvalid;
+  KroNetRouteInfo route;
+  const int32_t count = kroNetGetRouteInfo(KRO_NET_AF_INET, &route, 1, KRO_NET_ROUTE_DEFAULT_ONLY);
+  if (count != 1) return count < 0 ? count : kNoDefaultRoute;
+  *gateway = route.gateway.inet.address;
+  return 1;
+}
+
+int32_t kroNetConfigFlushRoute(int32_t interface) {
+  // To the list, -1 means all interfaces.
+  if (!net::IsNameIndex(interface)) return kNoRouteList;
+  const net::RouteList routes(interface);
+  for (const KroNetRouteInfo& route : routes) {
+    if ((route.flags & platform::kRouteGateway) != 0) continue;
+    platform::DeleteRoute({.destination = route.destination.inet.address,
+                           .netmask = route.netmask.inet.address,
+                           .interface_index = route.interfaceIndex,
+                           .flags = route.flags});
+  }
+  return routes.empty() ? kNoRouteList : 0;
+}
+
+int32_t kroNetConfigAddArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address) {
+  if (!net::g_libnet_is_ok) return kNoSocket;
+  if (hardware_address == nullptr || address == nullptr) return kArpFailed;
+  const int32_t result = platform::AddNeighbor(*address, hardware_address->bytes);
+  if (result == -platform::kNetworkUnreachable) return kArpNoInterface;
+  return result < 0 ? kArpFailed : 0;
+}
+
+int32_t kroNetConfigDelArp(const KroNetEtherAddr*, const KroNetInAddr* address) {
+  if (!net::g_libnet_is_ok) return kNoSocket;
+  if (address == nullptr) return kArpFailed;
+  const int32_t result = platform::DeleteNeighbor(*address);
+  if (result == -platform::kNoEntry) return HasHostRoute(*address) ? kArpNotNeighbor : 0;
+  return result < 0 ? kArpFailed : 0;
+}
