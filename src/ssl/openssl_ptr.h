@@ -1,0 +1,47 @@
+// Ownership of OpenSSL's objects.
+#pragma once
+
+#include <openssl/bio.h>
+#include <openssl/evp.h>
+#include <openssl/ssl.h>
+#include <openssl/x509v3.h>
+
+#include <memory>
+#include <new>
+#include <string_view>
+
+namespace ssl {
+
+struct OpensslFree {
+  void operator()(ASN1_INTEGER* number) const { ASN1_INTEGER_free(number); }
+  void operator()(BIGNUM* number) const { BN_free(number); }
+  void operator()(BIO* bio) const { BIO_free(bio); }
+  void operator()(EVP_PKEY* key) const { EVP_PKEY_free(key); }
+  void operator()(GENERAL_NAMES* names) const { GENERAL_NAMES_free(names); }
+  void operator()(SSL* session) const { SSL_free(session); }
+  void operator()(SSL_CTX* context) const { SSL_CTX_free(context); }
+  void operator()(X509* certificate) const { X509_free(certificate); }
+  void operator()(X509_EXTENSION* extension) const { X509_EXTENSION_free(extension); }
+};
+
+template <typename T>
+using Owned = std::unique_ptr<T, OpensslFree>;
+
+// For what can fail only for lack of memory.
+template <typename T>
+Owned<T> OwnNew(T* object) {
+  if (object == nullptr) throw std::bad_alloc();
+  return Owned<T>(object);
+}
+
+// One more owner of the same object; null for null.
+inline Owned<X509> Share(X509* certificate) {
+  if (certificate != nullptr) X509_up_ref(certificate);
+  return Owned<X509>(certificate);
+}
+inline Owned<EVP_PKEY> Share(EVP_PKEY* key) {
+  if (key != nullptr) EVP_PKEY_up_ref(key);
+  return Owned<EVP_PKEY>(key);
+}
+
+}  // namespace ssl
