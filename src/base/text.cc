@@ -5,6 +5,8 @@
 namespace base {
 namespace {
 
+constexpr std::string_view kWhiteSpace = " \t\n\v\f\r";
+
 char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 
 }  // namespace
@@ -34,7 +36,11 @@ bool StartsWithIgnoringCase(std::string_view text, std::string_view start) {
 }
 
 std::string_view SkipWhiteSpace(std::string_view text) {
-  return text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+  return text.substr(std::min(text.find_first_not_of(kWhiteSpace), text.size()));
+}
+
+std::string_view TrimWhiteSpace(std::string_view text) {
+  return SkipWhiteSpace(text.substr(0, text.find_last_not_of(kWhiteSpace) + 1));
 }
 
 }  // namespace base

@@ -23,5 +23,7 @@ bool StartsWithIgnoringCase(std::string_view text, std::string_view start);
 
 // `text` from its first character on that is no white space.
 std::string_view SkipWhiteSpace(std::string_view text);
+// The same at both ends.
+std::string_view TrimWhiteSpace(std::string_view text);
 
 }  // namespace base
