@@ -17,6 +17,7 @@
 #include "base/mutex.h"
 #include "http/auth/auth_value.h"
 #include "http/auth/challenge.h"
+#include "http/uri/text_writer.h"
 
 namespace http {
 
@@ -47,15 +48,18 @@ class AuthCache {
     int32_t CreateValue(const RequestHead& request, std::pmr::string& out) const;
 
     // These let go of the entry, if there is one. It has worked:
-    void Qualify();
+    void Qualify() { End(Outcome::kWorked); }
     // It has failed, and is deleted unless somebody else holds it:
-    void Discard();
+    void Discard() { End(Outcome::kFailed); }
     // Nothing was learnt:
-    void Release();
+    void Release() { End(Outcome::kUnknown); }
 
    private:
     friend class AuthCache;
+    enum class Outcome { kWorked, kFailed, kUnknown };
+
     Hold(AuthCache& cache, Entries::iterator entry) : cache_(&cache), entry_(entry) {}
+    void End(Outcome outcome);
 
     AuthCache* cache_ = nullptr;
     Entries::iterator entry_;
@@ -108,12 +112,14 @@ class AuthCache {
     bool save = false;
   };
 
+  static bool Keeps(const Credentials& credentials);
   static RealmDigest DigestOfRealm(const Challenge& challenge);
   // The entry for the deepest folder among those that cover `place` and that `fits` accepts.
   Entries::iterator searchAuthCache(const AuthPlace& place, bool proxy, const auto& fits)
       REQUIRES(mutex_);
   Hold Use(Entries::iterator entry) REQUIRES(mutex_);
   bool HasRoom(int64_t entries) const REQUIRES(mutex_);
+  void Write(TextWriter& out) const REQUIRES(mutex_);
 
   std::pmr::memory_resource* const memory_;
   mutable base::Mutex mutex_;

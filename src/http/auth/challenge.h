@@ -4,11 +4,11 @@
 #include <array>
 #include <cstdint>
 #include <memory_resource>
-#include <optional>
 #include <string_view>
 #include <vector>
 
 #include "http/auth/auth_types.h"
+#include "http/record_texts.h"
 
 namespace http {
 
@@ -17,15 +17,13 @@ constexpr int32_t kProxyUnauthorized = 407;
 
 // Its texts lie elsewhere: in a response's header, in an export, in a StoredChallenge.
 struct Challenge {
-  using Text = std::optional<std::string_view>;
-
   KroHttpAuthType type = KRO_HTTP_AUTH_BASIC;
-  Text realm;
-  Text qop;
-  Text nonce;
-  Text opaque;
-  Text algorithm;
-  Text domain;
+  OptionalText realm;
+  OptionalText qop;
+  OptionalText nonce;
+  OptionalText opaque;
+  OptionalText algorithm;
+  OptionalText domain;
   bool stale = false;  // the credentials were right, only their nonce was too old
 
   bool of_proxy() const {
@@ -40,7 +38,7 @@ constexpr std::array kChallengeTexts = {&Challenge::realm,     &Challenge::qop,
                                         &Challenge::algorithm, &Challenge::domain};
 
 // Reads the first challenge in the header of a response with that status. kNotFound when there is
-// none, kBadResponse when it is empty, kUnknownAuthScheme when it is neither Basic nor Digest.
+// none, kBadResponse when it is empty, kUnknownAuthType when it is neither Basic nor Digest.
 int32_t _kroHttpParseAuth(Challenge& challenge, std::string_view header, int32_t status);
 
 // A copy of a challenge that owns its texts. Throws std::bad_alloc when memory ends.
@@ -57,8 +55,8 @@ class StoredChallenge {
   const Challenge* operator->() const { return &challenge_; }
 
  private:
-  std::pmr::vector<char> texts_;
   Challenge challenge_;
+  std::pmr::vector<char> texts_;
 };
 
 }  // namespace http

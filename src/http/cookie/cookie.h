@@ -3,26 +3,26 @@
 
 #include <cstddef>
 #include <memory_resource>
-#include <optional>
-#include <string_view>
 #include <vector>
 
+#include "http/record_texts.h"
 #include "system/rtc/rtc.h"
 
 namespace http {
 
+// The time that cookies go by.
+KroRtcTick CurrentTick();
+
 // Its texts lie elsewhere: in a response's header, in an export, in a StoredCookie.
 struct Cookie {
-  using Text = std::optional<std::string_view>;
-
-  Text name;
-  Text value;
-  Text domain;
-  Text path;
+  OptionalText name;
+  OptionalText value;
+  OptionalText domain;
+  OptionalText path;
   // These come only from an import, and are kept only for the next export.
-  Text first_extra;
-  Text second_extra;
-  Text ports;  // two bytes each
+  OptionalText first_extra;
+  OptionalText second_extra;
+  OptionalText ports;  // two bytes each
 
   KroRtcTick expiry = 0;  // 0: none, the cookie ends with the jar
   bool secure = false;    // only for HTTPS
@@ -47,8 +47,8 @@ class StoredCookie {
   size_t size() const { return size_; }
 
  private:
-  std::pmr::vector<char> texts_;
   Cookie cookie_;
+  std::pmr::vector<char> texts_;
   size_t size_;
 };
 

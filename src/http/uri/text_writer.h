@@ -8,6 +8,7 @@
 #include <cstdint>
 #include <iterator>
 #include <string_view>
+#include <type_traits>
 
 namespace http {
 
@@ -21,6 +22,13 @@ class TextWriter {
   void PutNumber(uint64_t number) {
     char digits[20];
     PutText({digits, std::to_chars(digits, std::end(digits), number).ptr});
+  }
+  // As bytes, the lowest first.
+  template <std::unsigned_integral T>
+  void PutLittle(std::type_identity_t<T> number) {
+    char bytes[sizeof(T)];
+    for (size_t i = 0; i < sizeof(T); i++) bytes[i] = static_cast<char>(number >> 8 * i);
+    PutText({bytes, sizeof(T)});
   }
 
   size_t size() const { return size_; }

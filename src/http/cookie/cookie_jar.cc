@@ -1,0 +1,217 @@
+#include "http/cookie/cookie_jar.h"
+
+#include <algorithm>
+#include <cinttypes>
+#include <cstdio>
+#include <utility>
+#include <vector>
+
+#include "base/text.h"
+#include "http/cookie/domain.h"
+
+namespace http {
+namespace {
+
+// What a cookie's domain, path and other texts may add to the limit of its name and value.
+constexpr size_t kAttributeAllowance = 512;
+constexpr int kDomainsEvictedAtOnce = 10;
+
+bool Replaces(const Cookie& added, const Cookie& old) {
+  return (!added.name && !old.name) || (!added.value && !old.value) ||
+         (added.name == old.name && added.path == old.path);
+}
+
+bool GoesTo(const Cookie& cookie, bool tls, std::string_view path) {
+  return (tls || !cookie.secure) &&
+         base::StartsWithIgnoringCase(path.empty() ? "/" : path, *cookie.path);
+}
+
+// The cookies of a request in the order of its header: longer paths first, then longer domains.
+// Equals are ordered around the cookie that was found first: before it the older leads, behind it
+// the newer.
+class HeaderOrder {
+ public:
+  explicit HeaderOrder(std::pmr::memory_resource* memory) : cookies_(memory) {}
+
+  void Add(const Cookie& cookie) {
+    if (cookies_.empty()) return cookies_.push_back(&cookie);
+    const auto anchor = cookies_.begin() + anchor_;
+    if (Key(&cookie) < Key(*anchor)) {
+      cookies_.insert(std::ranges::lower_bound(anchor, cookies_.end(), Key(&cookie), kFirst, Key),
+                      &cookie);
+    } else {
+      cookies_.insert(std::ranges::upper_bound(cookies_.begin(), anchor, Key(&cookie), kFirst, Key),
+                      &cookie);
+      anchor_++;
+    }
+  }
+
+  auto begin() const { return cookies_.begin(); }
+  auto end() const { return cookies_.end(); }
+
+ private:
+  static constexpr std::ranges::greater kFirst{};
+  static std::pair<size_t, size_t> Key(const Cookie* cookie) {
+    return {cookie->path->size(), cookie->domain->size()};
+  }
+
+  std::pmr::vector<const Cookie*> cookies_;
+  ptrdiff_t anchor_ = 0;
+};
+
+void PrintText(const char* label, const OptionalText& text) {
+  if (!text) return;
+  std::printf("[HTTP:COOKIE] %s %.*s\n", label, static_cast<int>(text->size()), text->data());
+}
+
+void PrintExpired(const Cookie& cookie, KroRtcTick now) {
+  char expiry_text[32] = "";
+  char now_text[32] = "";
+  kroRtcFormatRFC3339LocalTime(expiry_text, &cookie.expiry);
+  kroRtcFormatRFC3339LocalTime(now_text, &now);
+  const std::string_view name = cookie.name.value_or("");
+  std::printf(
+      "[HTTP:COOKIE] cookie validate check failed %.*s discard=0, deleted = 0 expires =%" PRIu64
+      " %s currentTick  %" PRIu64 " %s\n",
+      static_cast<int>(name.size()), name.data(), cookie.expiry, expiry_text, now, now_text);
+}
+
+}  // namespace
+
+bool CookieLimits::Admit(const Cookie& cookie) const {
+  const std::string_view name = cookie.name.value_or("");
+  const std::string_view value = cookie.value.value_or("");
+  return name.size() + value.size() <= cookie_size &&
+         cookie.Length() <= cookie_size + kAttributeAllowance && StaysInLine(name) &&
+         StaysInLine(value);
+}
+
+CookieLimits CookieJar::limits() const {
+  base::Lock lock(mutex_);
+  return limits_;
+}
+
+void CookieJar::SetLimit(uint32_t CookieLimits::*limit, uint32_t value) {
+  base::Lock lock(mutex_);
+  Clear();
+  limits_.*limit = value;
+}
+
+void CookieJar::Insert(const Cookie& cookie) {
+  // All memory is taken first: nothing is evicted for a cookie that then can't be stored.
+  std::pmr::list<Domain> fresh(memory_);
+  fresh.push_back({std::pmr::string(*cookie.domain, memory_), Cookies(memory_)});
+  const StoredCookie& added = fresh.front().cookies.emplace_back(cookie, memory_);
+
+  base::Lock lock(mutex_);
+  if (!limits_.Admit(cookie)) return;
+  if (!HasRoom(added.size())) EvictDomains();
+  if (!HasRoom(added.size())) return;
+  const auto domain = std::ranges::find(domains_, fresh.front().name, &Domain::name);
+  if (domain == domains_.end()) {
+    domains_.splice(domains_.end(), fresh);
+  } else {
+    MakeRoomIn(domain->cookies, *added);
+    domain->cookies.splice(domain->cookies.end(), fresh.front().cookies);
+    domains_.splice(domains_.end(), domains_, domain);
+  }
+  total_size_ += added.size();
+  number_++;
+  peak_total_size_ = std::max(peak_total_size_, total_size_);
+  peak_number_ = std::max(peak_number_, number_);
+}
+
+bool CookieJar::HasRoom(size_t size) const {
+  return total_size_ + size <= limits_.total_size && number_ < limits_.number;
+}
+
+void CookieJar::EvictDomains() {
+  for (int i = 0; i < kDomainsEvictedAtOnce && !domains_.empty(); i++) {
+    Cookies& cookies = domains_.front().cookies;
+    while (!cookies.empty()) Remove(cookies, cookies.begin());
+    domains_.pop_front();
+  }
+}
+
+void CookieJar::MakeRoomIn(Cookies& cookies, const Cookie& added) {
+  const KroRtcTick now = CurrentTick();
+  const size_t most = limits_.per_domain;
+  for (auto old = cookies.begin(); old != cookies.end() && cookies.size() >= most;) {
+    old = (*old)->expiry <= now ? Remove(cookies, old) : std::next(old);
+  }
+  while (!cookies.empty() && cookies.size() >= most) Remove(cookies, cookies.begin());
+  for (auto old = cookies.begin(); old != cookies.end();) {
+    old = Replaces(added, **old) ? Remove(cookies, old) : std::next(old);
+  }
+}
+
+CookieJar::Cookies::iterator CookieJar::Remove(Cookies& cookies, Cookies::iterator cookie) {
+  total_size_ -= cookie->size();
+  number_--;
+  removed_++;
+  return cookies.erase(cookie);
+}
+
+bool CookieJar::CreateHeader(bool tls, std::string_view host, std::string_view path,
+                             std::pmr::string& out) {
+  base::Lock lock(mutex_);
+  if (domains_.empty()) return false;
+  HeaderOrder order(memory_);
+  auto next = domains_.begin();
+  // By count, since the domains that are used go to the end.
+  for (size_t left = domains_.size(); left > 0; left--) {
+    const auto domain = next++;
+    if (!DomainCovers(domain->name, host)) continue;
+    domains_.splice(domains_.end(), domains_, domain);
+    for (const StoredCookie& cookie : domain->cookies) {
+      if (GoesTo(*cookie, tls, path)) order.Add(*cookie);
+    }
+  }
+
+  const KroRtcTick now = CurrentTick();
+  bool any = false;
+  out.clear();
+  for (const Cookie* cookie : order) {
+    if (cookie->IsExpired(now)) continue;
+    if (std::exchange(any, true)) out += "; ";
+    out += cookie->name.value_or("");
+    if (cookie->name && cookie->value) out += '=';
+    out += cookie->value.value_or("");
+  }
+  return any;
+}
+
+void CookieJar::Flush() {
+  base::Lock lock(mutex_);
+  Clear();
+}
+
+void CookieJar::Clear() {
+  domains_.clear();
+  total_size_ = 0;
+  number_ = 0;
+}
+
+KroHttpCookieStats CookieJar::stats() const {
+  base::Lock lock(mutex_);
+  return {static_cast<int32_t>(total_size_), static_cast<int32_t>(number_),
+          static_cast<int32_t>(peak_total_size_), static_cast<int32_t>(peak_number_),
+          static_cast<int32_t>(removed_)};
+}
+
+void CookieJar::Dump() const {
+  base::Lock lock(mutex_);
+  const KroRtcTick now = CurrentTick();
+  for (const Domain& domain : domains_) {
+    for (const StoredCookie& cookie : domain.cookies) {
+      if (cookie->IsExpired(now)) PrintExpired(*cookie, now);
+      PrintText("domain", cookie->domain);
+      PrintText("name", cookie->name);
+      // A value is as good as a password.
+      if (cookie->value) PrintText("value", "(hidden)");
+      PrintText("path", cookie->path);
+    }
+  }
+}
+
+}  // namespace http

@@ -1,0 +1,45 @@
+// For the records whose texts are views into what came from outside: cookies and challenges.
+#pragma once
+
+#include <cstdint>
+#include <memory_resource>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace http {
+
+using OptionalText = std::optional<std::string_view>;
+
+inline std::string_view AsText(std::span<const uint8_t> bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Whether `text` can be sent as a part of a header line without ending it.
+inline bool StaysInLine(std::string_view text) {
+  return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
+}
+
+// `members` lists OptionalText members of `record`.
+size_t LengthOfTexts(const auto& record, const auto& members) {
+  size_t length = 0;
+  for (const auto member : members) length += (record.*member).value_or("").size();
+  return length;
+}
+
+// Copies those texts into one block, and makes `record` look at the copies.
+std::pmr::vector<char> KeepTexts(auto& record, const auto& members,
+                                 std::pmr::memory_resource* memory) {
+  std::pmr::vector<char> block(LengthOfTexts(record, members), memory);
+  char* next = block.data();
+  for (const auto member : members) {
+    OptionalText& text = record.*member;
+    if (!text) continue;
+    text = std::string_view(next, text->copy(next, text->size()));
+    next += text->size();
+  }
+  return block;
+}
+
+}  // namespace http
