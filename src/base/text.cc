@@ -43,4 +43,10 @@ std::string_view TrimWhiteSpace(std::string_view text) {
   return SkipWhiteSpace(text.substr(0, text.find_last_not_of(kWhiteSpace) + 1));
 }
 
+std::string_view TakeUntil(std::string_view* text, char separator) {
+  const std::string_view part = text->substr(0, text->find(separator));
+  text->remove_prefix(std::min(part.size() + 1, text->size()));
+  return part;
+}
+
 }  // namespace base

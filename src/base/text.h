@@ -26,4 +26,7 @@ std::string_view SkipWhiteSpace(std::string_view text);
 // The same at both ends.
 std::string_view TrimWhiteSpace(std::string_view text);
 
+// Takes what stands before the first `separator`, or all, off `text`. The separator goes too.
+std::string_view TakeUntil(std::string_view* text, char separator);
+
 }  // namespace base

@@ -29,4 +29,10 @@ TEST(Text, LeadingWhiteSpace) {
   EXPECT_EQ(base::SkipWhiteSpace("\r\n"), "");
 }
 
+TEST(Text, PartsBetweenSeparators) {
+  std::string_view rest = "a..bc";
+  for (const char* part : {"a", "", "bc", ""}) EXPECT_EQ(base::TakeUntil(&rest, '.'), part);
+  EXPECT_EQ(rest, "");
+}
+
 }  // namespace
