@@ -51,7 +51,7 @@ int32_t OpenResolverId(const char* name);
 // From now on the id reports kResolverEvent while `query_socket` is readable, once when its
 // connection stands or has failed, and once, together with kResolverTimeout, when the time is over:
 // at once for 0, never if it is negative. Replaces the query before; closing the query's socket
-// ends it, but not its time.
+// ends it, but not its time. With -1 for the socket there is only the time.
 int32_t WatchQuery(int32_t resolver, int32_t query_socket, int64_t timeout_microseconds);
 
 }  // namespace platform

@@ -26,11 +26,11 @@ class ResolverId : public SocketWatcher {
     if (socket == query_) Listen(SocketKind::kTcp);
   }
 
-  int32_t Watch(int32_t id, const Socket& socket, int64_t timeout_microseconds) {
+  int32_t Watch(int32_t id, const Socket* socket, int64_t timeout_microseconds) {
     if (id != query_) {
       Forget();
       query_ = id;
-      if (!socket.idle) Listen(socket.kind);
+      if (socket != nullptr && !socket->idle) Listen(socket->kind);
     }
     itimerspec time = {};
     if (timeout_microseconds >= 0) {
@@ -107,8 +107,8 @@ int32_t WatchQuery(int32_t resolver, int32_t query_socket, int64_t timeout_micro
   base::Lock hold(table.lock);
   ResolverId* const known = FindResolver(table, resolver);
   const Socket* const socket = table.Find(query_socket);
-  if (known == nullptr || socket == nullptr) return -kBadDescriptor;
-  return known->Watch(query_socket, *socket, timeout_microseconds);
+  if (known == nullptr || (socket == nullptr && query_socket != -1)) return -kBadDescriptor;
+  return known->Watch(query_socket, socket, timeout_microseconds);
 }
 
 }  // namespace platform

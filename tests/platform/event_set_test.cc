@@ -168,6 +168,13 @@ TEST_F(EventSetTest, AResolverIdWaitsForAnAnswerOrATime) {
   EXPECT_THAT(Wait(), ElementsAre(Event{resolver, kAbortEvent, 9}));
   ASSERT_EQ(CloseSocket(socket_), 0);
   EXPECT_THAT(Wait(), IsEmpty());
+
+  EXPECT_EQ(WatchQuery(resolver, socket_, 0), -kBadDescriptor);
+  ASSERT_EQ(WatchQuery(resolver, -1, 0), 0);
+  EXPECT_THAT(Wait(1'000'000), ElementsAre(timeout));
+  ASSERT_EQ(WatchQuery(resolver, -1, 0), 0);
+  ASSERT_EQ(WatchQuery(resolver, -1, -1), 0);
+  EXPECT_THAT(Wait(10'000), IsEmpty()) << "a time that is over can be taken back";
 }
 
 TEST_F(EventSetTest, AResolverIdReportsTheConnectionOfItsQuery) {
