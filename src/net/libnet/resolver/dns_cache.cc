@@ -1,0 +1,78 @@
+#include "net/libnet/resolver/dns_cache.h"
+
+#include <algorithm>
+#include <new>
+
+#include "net/libnet/pool.h"
+#include "system/digest/sha1.h"
+
+namespace net::dns {
+namespace {
+
+// The entries together always cost less.
+constexpr size_t kBudget = 4096;
+
+size_t CostOf(std::span<const uint8_t> reply) { return 80 + reply.size(); }
+
+}  // namespace
+
+Cache::Key::Key(KroNetInAddr server, const Question& question) : server(server) {
+  const Query query({question.name, question.type, 0}, Transport::kUdp);
+  kroSha1Digest(query.bytes().data(), static_cast<uint32_t>(query.bytes().size()),
+                query_digest.data());
+}
+
+std::span<const uint8_t> Cache::Fetch(KroNetInAddr server, const Question& question, int64_t now,
+                                      std::span<uint8_t> buffer) {
+  const auto entry = Find({server, question});
+  if (entry == entries_.end() || entry->reply.size() > buffer.size()) return {};
+  if (now > entry->good_until) {
+    Drop(entry);
+    return {};
+  }
+  std::ranges::copy(entry->reply, buffer.begin());
+  Readdress(buffer, question.id);
+  return buffer.first(entry->reply.size());
+}
+
+void Cache::Store(KroNetInAddr server, const Question& question, int64_t now,
+                  std::span<const uint8_t> reply) {
+  const Key key(server, question);
+  const int64_t lifetime = Lifetime(reply);
+  if (lifetime == 0 || CostOf(reply) >= kBudget || Find(key) != entries_.end()) return;
+  while (used_ + CostOf(reply) >= kBudget) Drop(std::prev(entries_.end()));
+
+  // A second of its age counts as soon as it has begun.
+  const int64_t good_until = now + (lifetime - 1) * 1'000'000;
+  try {
+    entries_.push_front({key, good_until, {reply.begin(), reply.end(), entries_.get_allocator()}});
+    used_ += CostOf(reply);
+  } catch (const std::bad_alloc&) {
+    // The pool's other users come first.
+  }
+}
+
+void Cache::Clear() {
+  entries_.clear();
+  used_ = 0;
+}
+
+// What is found counts as used.
+Cache::Entries::iterator Cache::Find(const Key& key) {
+  const auto entry = std::ranges::find(entries_, key, &Entry::key);
+  if (entry != entries_.end()) entries_.splice(entries_.begin(), entries_, entry);
+  return entry;
+}
+
+void Cache::Drop(Entries::iterator entry) {
+  used_ -= CostOf(entry->reply);
+  entries_.erase(entry);
+}
+
+Cache& SharedCache() {
+  // Lives as long as the process: threads still use it while that ends.
+  static Cache* const cache = new Cache(&libnet_pool_get_main());
+  return *cache;
+}
+
+}  // namespace net::dns

@@ -1,0 +1,146 @@
+#include "net/libnet/resolver/resolver.h"
+
+#include <cstring>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "base/text.h"
+#include "net/libnet/guard.h"
+#include "net/libnet/pool.h"
+#include "net/libnet/resolver/resolver_context.h"
+#include "platform/event_set.h"
+
+namespace net::dns {
+namespace {
+
+static_assert(sizeof(ResolverContext) <= 1304, "callers choose the size of their pools by this");
+
+constexpr KroNetInAddr kLoopback = Ipv4(127, 0, 0, 1);
+constexpr std::string_view kLocalHost = "localhost";
+
+using Contexts = std::map<int32_t, PoolPtr<ResolverContext>>;
+
+Contexts& AllContexts() REQUIRES(library_lock) {
+  // Lives as long as the process: threads still use it while that ends.
+  static Contexts* const contexts = new Contexts;
+  return *contexts;
+}
+
+ResolverContext* Find(int32_t id) REQUIRES(library_lock) {
+  const auto found = AllContexts().find(id);
+  return found == AllContexts().end() ? nullptr : found->second.get();
+}
+
+// The frame of a call that takes a resolver's id: what is wrong with its other arguments is told
+// before a wrong id.
+template <typename Work>
+int32_t WithContext(int32_t id, bool arguments_ok, Work work) {
+  return Locked([&]() REQUIRES(library_lock) {
+    if (!arguments_ok) return kInvalid;
+    ResolverContext* const context = Find(id);
+    return context == nullptr ? kBadId : work(*context);
+  });
+}
+
+std::optional<Reply> KnownAddress(const Name& name, int32_t flags) {
+  if (name.text() == kLocalHost) return Reply{.kind = Reply::kAnswer, .address = kLoopback};
+  if ((flags & KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS) != 0) return std::nullopt;
+  char text[Name::kLongest + 1];
+  base::CopyTerminated(text, name.text());
+  KroNetInAddr address;
+  if (kroNetInetPton(KRO_NET_AF_INET, text, &address) != 1) return std::nullopt;
+  return Reply{.kind = Reply::kAnswer, .address = address};
+}
+
+std::optional<Reply> KnownHost(KroNetInAddr address) {
+  if (address != kLoopback) return std::nullopt;
+  return Reply{.kind = Reply::kAnswer, .host = *Name::OfHost(kLocalHost)};
+}
+
+bool IsBlocking(int32_t flags) { return (flags & KRO_NET_RESOLVER_ASYNC) == 0; }
+
+}  // namespace
+}  // namespace net::dns
+
+using net::library_lock;
+using net::dns::ResolverContext;
+namespace dns = net::dns;
+
+int32_t kroNetResolverCreate(const char* name, int32_t pool, int32_t flags) {
+  return net::Locked([&]() REQUIRES(library_lock) {
+    if (name == nullptr || flags != 0) return net::kInvalid;
+    if (strlen(name) > ResolverContext::kLongestName) return net::kNameTooLong;
+    net::Pool* const memory = net::libnet_pool_get(pool);
+    if (memory == nullptr) return net::kBadId;
+    const int32_t id = net::FromPlatform(platform::OpenResolverId(name));
+    if (id < 0) return id;
+    auto context = net::MakeInPool<ResolverContext>(*memory, net::Socket(id), name);
+    if (context == nullptr) return net::kPoolExhausted;
+    dns::AllContexts().emplace(id, std::move(context));
+    return id;
+  });
+}
+
+int32_t kroNetResolverDestroy(int32_t resolver) {
+  return dns::WithContext(resolver, true, [&](ResolverContext& context) REQUIRES(library_lock) {
+    if (context.busy()) return net::kResolverBusy;
+    dns::AllContexts().erase(resolver);
+    return 0;
+  });
+}
+
+int32_t kroNetResolverStartNtoa(int32_t resolver, const char* host, KroNetInAddr* address,
+                                int32_t timeout, int32_t retries, int32_t flags) {
+  constexpr int32_t kFlags = KRO_NET_RESOLVER_ASYNC | KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS;
+  const auto patience = dns::Patience::Of(timeout, retries);
+  const auto start = [&](ResolverContext& context) REQUIRES(library_lock) {
+    const auto name = host == nullptr ? std::nullopt : dns::Name::OfHost(host);
+    if (!name || address == nullptr) return net::kInvalid;
+    return context.Start(
+        {*name, address, *patience, dns::IsBlocking(flags), dns::KnownAddress(*name, flags)});
+  };
+  return dns::WithContext(resolver, patience && (flags & ~kFlags) == 0, start);
+}
+
+int32_t kroNetResolverStartAton(int32_t resolver, const KroNetInAddr* address, char* host,
+                                int32_t host_size, int32_t timeout, int32_t retries,
+                                int32_t flags) {
+  const auto patience = dns::Patience::Of(timeout, retries);
+  const auto start = [&](ResolverContext& context) REQUIRES(library_lock) {
+    if (address == nullptr || host == nullptr || host_size <= 0) return net::kInvalid;
+    return context.Start({dns::Name::OfAddress(*address),
+                          std::span(host, static_cast<size_t>(host_size)), *patience,
+                          dns::IsBlocking(flags), dns::KnownHost(*address)});
+  };
+  return dns::WithContext(resolver, patience && (flags & ~KRO_NET_RESOLVER_ASYNC) == 0, start);
+}
+
+int32_t kroNetResolverStartNtoa6(int32_t, const char*, void*, int32_t, int32_t, int32_t) {
+  return net::libnet_make_errno(net::kFamilyNotSupported);
+}
+
+int32_t kroNetResolverStartAton6(int32_t, const void*, char*, int32_t, int32_t, int32_t, int32_t) {
+  return net::libnet_make_errno(net::kFamilyNotSupported);
+}
+
+int32_t kroNetResolverGetError(int32_t resolver, int32_t* result) {
+  return dns::WithContext(resolver, result != nullptr, [&](const ResolverContext& context) {
+    *result = context.last_result();
+    return 0;
+  });
+}
+
+int32_t kroNetResolverAbort(int32_t resolver, int32_t flags) {
+  constexpr int32_t kFlags =
+      KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION | KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION;
+  return dns::WithContext(resolver, (flags & ~kFlags) == 0,
+                          [&](ResolverContext& context)
+                              REQUIRES(library_lock) { return context.Abort(flags); });
+}
+
+bool net::libnet_resolver_descriptor_cb(const KroNetEpollEvent& event) {
+  base::Lock hold(library_lock);
+  ResolverContext* const context = dns::Find(static_cast<int32_t>(event.ident));
+  return context != nullptr && context->Advance();
+}
