@@ -119,11 +119,6 @@ ifinfomsg LinkHeader(int32_t index) {
   return header;
 }
 
-uint32_t NetmaskOfClass(uint32_t address) {
-  const uint32_t first_bits = ntohl(address) >> 30;
-  return NetmaskOf(first_bits == 3 ? 24 : first_bits == 2 ? 16 : 8);
-}
-
 NetlinkRequest AddressRequest(uint16_t type, int32_t index, const InterfaceAddress& address) {
   ifaddrmsg header = {};
   header.ifa_family = AF_INET;
@@ -201,6 +196,11 @@ int32_t SetInterfaceMtu(const char* name, int32_t mtu) {
   NetlinkRequest request(RTM_NEWLINK, LinkHeader(index));
   request.Put(IFLA_MTU, static_cast<uint32_t>(mtu));
   return request.Change();
+}
+
+uint32_t NetmaskOfClass(uint32_t address) {
+  const uint32_t first_bits = ntohl(address) >> 30;
+  return NetmaskOf(first_bits == 3 ? 24 : first_bits == 2 ? 16 : 8);
 }
 
 int32_t AddInterfaceAddress(const char* name, const InterfaceAddress& address) {

@@ -108,6 +108,9 @@ std::string GetInterfaceName(int32_t index);
 int32_t SetInterfaceUp(const char* name, bool up);
 int32_t SetInterfaceMtu(const char* name, int32_t mtu);
 
+// The netmask of 8, 16 or 24 bits that the first two bits of an address stand for.
+uint32_t NetmaskOfClass(uint32_t address);
+
 // Adds one more address. Peer and broadcast address count if they aren't 0. A netmask of 0 is that
 // of the address's class. Adding 0.0.0.0 means "no address yet": it succeeds and changes nothing.
 // -kExists if the interface has the address already.
