@@ -25,8 +25,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-enum Phase : int32_t { kEnded = 0, kConnecting = 1, kConnected = 4 };
-enum Discovery : int32_t { kSearching = 1, kOfferError = 2, kAsking = 3, kRefused = 4, kOpen = 5 };
+using enum PppoeStatus::Phase;
+using enum PppoeStatus::Discovery;
+using enum PppoeStatus::ErrorTag;
 
 // Statuses that pppd exits with.
 constexpr int kNoKernelSupport = 4;
@@ -35,23 +36,23 @@ constexpr int kPeerSilent = 15;
 constexpr int kHangUp = 16;
 constexpr int kLoginRefused = 19;
 
-int32_t LinkStatus(int exit_status) {
+PppoeStatus::Link LinkStatus(int exit_status) {
   switch (exit_status) {
     case kNoAgreement:
-      return 2;
+      return PppoeStatus::kNoAgreement;
     case kLoginRefused:
-      return 3;
+      return PppoeStatus::kLoginRefused;
     case kPeerSilent:
     case kHangUp:
-      return 4;
+      return PppoeStatus::kLost;
     default:
-      return 0;
+      return PppoeStatus::kNoFailure;
   }
 }
 
 // Takes what a line of the log tells into the status.
 void ReadLine(const std::string& line, PppoeStatus* status) {
-  constexpr std::pair<std::string_view, Discovery> kSteps[] = {
+  constexpr std::pair<std::string_view, PppoeStatus::Discovery> kSteps[] = {
       {"Timeout waiting for PADS", kAsking},
       {"PADO: ", kOfferError},
       {"PADS: ", kRefused},
@@ -59,8 +60,10 @@ void ReadLine(const std::string& line, PppoeStatus* status) {
   for (const auto& [start, step] : kSteps) {
     if (line.starts_with(start)) status->discovery_state = step;
   }
-  constexpr std::pair<std::string_view, uint32_t> kTags[] = {
-      {": Service-Name-Error", 0x0201}, {": System-Error", 0x0202}, {": Generic-Error", 0x0203}};
+  constexpr std::pair<std::string_view, PppoeStatus::ErrorTag> kTags[] = {
+      {": Service-Name-Error", kServiceNameError},
+      {": System-Error", kSystemError},
+      {": Generic-Error", kGenericError}};
   for (const auto& [text, tag] : kTags) {
     if (line.find(text) != line.npos) status->error_tag = tag;
   }
@@ -146,8 +149,15 @@ class Connection {
     // The end before the log: then nothing is missing in that.
     const bool ended = HasEnded();
     ReadLog();
-    status_.phase = ended ? kEnded : status_.address != 0 ? kConnected : kConnecting;
-    if (ended) status_.link_status = LinkStatus(exit_status_);
+    if (ended) {
+      status_.phase = kEnded;
+      status_.link_status = LinkStatus(exit_status_);
+    } else if (status_.phase == kConnecting && status_.peer != 0) {
+      // The addresses come a line at a time, and nothing says whether DNS servers will follow.
+      std::this_thread::sleep_for(100ms);
+      ReadLog();
+      status_.phase = kConnected;
+    }
     return status_;
   }
 
@@ -194,7 +204,7 @@ class Connection {
   int exit_status_ = -1;
   base::Descriptor log_;
   std::string unread_;
-  PppoeStatus status_ = {.phase = kConnecting, .discovery_state = kSearching};
+  PppoeStatus status_;
 };
 
 base::Mutex connection_lock;

@@ -16,16 +16,34 @@ struct PppoeSettings {
 };
 
 struct PppoeStatus {
-  int32_t phase = 0;  // 0 the connection has ended; 1 it is being made; 4 it stands
-  // How far the search for a peer came: 1 nobody has answered yet, 2 an answer was an error, 3 the
-  // peer has opened no session yet, 4 it refused one, 5 a session is open. With 2 and 4 comes the
-  // type of the peer's error tag.
-  int32_t discovery_state = 0;
-  uint32_t error_tag = 0;
-  // Why the connection ended: 0 as asked for or before there was a session, 2 no agreement on the
-  // protocols, 3 user or password were refused, 4 the link was lost.
-  int32_t link_status = 0;
-  // In network order; 0 until the peer has assigned them, or if it gives no DNS servers.
+  enum Phase : int32_t { kEnded = 0, kConnecting = 1, kConnected = 4 };
+  // How far the search for a peer came.
+  enum Discovery : int32_t {
+    kSearching = 1,   // nobody has answered yet
+    kOfferError = 2,  // an answer had an error tag
+    kAsking = 3,      // the peer has opened no session yet
+    kRefused = 4,     // it refused one, with an error tag
+    kOpen = 5,
+  };
+  enum ErrorTag : uint32_t {
+    kNoTag = 0,
+    kServiceNameError = 0x0201,
+    kSystemError = 0x0202,
+    kGenericError = 0x0203,
+  };
+  // Why the connection ended.
+  enum Link : int32_t {
+    kNoFailure = 0,  // as asked for, before there was a session, or for a reason not listed here
+    kNoAgreement = 2,
+    kLoginRefused = 3,
+    kLost = 4,
+  };
+
+  Phase phase = kConnecting;
+  Discovery discovery_state = kSearching;
+  ErrorTag error_tag = kNoTag;
+  Link link_status = kNoFailure;
+  // In network order; complete with kConnected. The peer may give no DNS servers.
   uint32_t address = 0;
   uint32_t peer = 0;
   uint32_t dns_servers[2] = {};

@@ -1,4 +1,3 @@
-// With a pppd of the test's own, which logs and ends as the real one does.
 #include "platform/pppoe.h"
 
 #include <arpa/inet.h>
@@ -6,14 +5,12 @@
 #include <stdlib.h>
 
 #include <chrono>
-#include <filesystem>
-#include <fstream>
-#include <sstream>
 #include <string>
 #include <thread>
 
 #include "device_fixture.h"
 #include "lab/network_lab.h"
+#include "scripted_pppd.h"
 
 namespace platform {
 namespace {
@@ -22,20 +19,6 @@ using namespace std::chrono_literals;
 
 class PppoeTest : public testing::Test {
  protected:
-  PppoeTest() { setenv("PATH", (device_.folder().string() + ":" + getenv("PATH")).c_str(), 1); }
-
-  void WritePppd(const std::string& script) {
-    const auto path = device_.folder() / "pppd";
-    std::ofstream(path) << "#!/bin/bash\ncd \"$(dirname \"$0\")\"\n" << script;
-    std::filesystem::permissions(path, std::filesystem::perms::owner_all);
-  }
-
-  std::string Read(const char* name) {
-    std::stringstream text;
-    text << std::ifstream(device_.folder() / name).rdbuf();
-    return text.str();
-  }
-
   static int32_t Start() { return StartPppoe({"eth0", "a user", "a secret", 1480, true}); }
 
   // The status once the phase and the state are reached.
@@ -51,22 +34,17 @@ class PppoeTest : public testing::Test {
   }
 
   TestDevice device_{lab::OwnNetwork()};
+  ScriptedPppd pppd_{device_.folder()};
 };
 
 TEST_F(PppoeTest, ConnectsAndEnds) {
-  WritePppd(R"(
-printf '%s\n' "$@" >arguments
-while [[ $1 != passwordfd ]]; do shift; done
-cat <&"$2" >password
-echo "PPP session is 7"
-echo "Connected to 02:00:00:00:00:09 via interface eth0"
-while [[ ! -e go ]]; do sleep 0.01; done
+  pppd_.Write(R"(
+session
+await address
 echo "local  IP address 10.9.0.2"
+await peer
 echo "remote IP address 10.9.0.1"
-echo "primary   DNS address 10.9.0.3"
-echo "secondary DNS address 10.9.0.4"
-trap 'echo >ended; exit 5' TERM
-while :; do sleep 0.01; done
+stay
 )");
   PppoeStatus status;
   EXPECT_EQ(GetPppoeStatus(&status), -kNotConfigured);
@@ -74,20 +52,22 @@ while :; do sleep 0.01; done
   EXPECT_EQ(Start(), -kBusy);
   status = Await(1);
   EXPECT_EQ(status.address, 0u);
-  std::ofstream(device_.folder() / "go");
+  pppd_.Tell("address");
+  while (status.address == 0) status = Await(1);
+  pppd_.Tell("peer");
   status = Await(4);
   EXPECT_EQ(status.address, inet_addr("10.9.0.2"));
   EXPECT_EQ(status.peer, inet_addr("10.9.0.1"));
 
-  EXPECT_EQ(Read("password"), "a secret");
-  const std::string arguments = Read("arguments");
+  EXPECT_EQ(pppd_.Read("password"), "a secret");
+  const std::string arguments = pppd_.Read("arguments");
   for (const char* part : {"\neth0\n", "\nuser\na user\n", "\nusepeerdns\n", "\nmtu\n1480\n"}) {
     EXPECT_NE(arguments.find(part), std::string::npos) << part << "is missing in " << arguments;
   }
   EXPECT_EQ(arguments.find("secret"), std::string::npos);
 
   EXPECT_EQ(StopPppoe(), 0);
-  EXPECT_EQ(Read("ended"), "\n");
+  EXPECT_EQ(pppd_.Read("ended"), "\n");
   EXPECT_EQ(StopPppoe(), -kNotConfigured);
 }
 
@@ -108,7 +88,7 @@ TEST_F(PppoeTest, TellsWhyAConnectionFailed) {
   };
   for (const auto& expected : kCases) {
     SCOPED_TRACE(expected.script);
-    WritePppd(expected.script);
+    pppd_.Write(expected.script);
     ASSERT_EQ(Start(), 0);
     const PppoeStatus status = Await(0, expected.discovery_state);
     EXPECT_EQ(status.error_tag, expected.error_tag);
@@ -118,7 +98,7 @@ TEST_F(PppoeTest, TellsWhyAConnectionFailed) {
 }
 
 TEST_F(PppoeTest, RefusesWhatCannotWork) {
-  WritePppd("exit 4");
+  pppd_.Write("exit 4");
   EXPECT_EQ(Start(), -kNotSupported);
   setenv("PATH", "/nowhere", 1);
   EXPECT_EQ(Start(), -kNoEntry);
