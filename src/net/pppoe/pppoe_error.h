@@ -8,7 +8,9 @@
 namespace net {
 
 constexpr int32_t kPppoeAlreadyStarted = base::ErrorCode(0x80411401);
+// The socket layer is not started.
 constexpr int32_t kPppoeNoSocket = base::ErrorCode(0x80411402);
+// Also if the system has no PPP.
 constexpr int32_t kPppoeNoInterface = base::ErrorCode(0x80411403);
 constexpr int32_t kPppoeNotStarted = base::ErrorCode(0x80411406);
 // The link's state can't be read, or it has ended and doesn't say why.
@@ -16,10 +18,8 @@ constexpr int32_t kPppoeLinkFailed = base::ErrorCode(0x80411407);
 constexpr int32_t kPppoeNoCarrier = base::ErrorCode(0x80411416);
 
 // How far the search for an access concentrator came.
-constexpr int32_t kPppoeSearchNotBegun = base::ErrorCode(0x80411409);
 constexpr int32_t kPppoeNoOffer = base::ErrorCode(0x8041140a);
 constexpr int32_t kPppoeNoSession = base::ErrorCode(0x8041140b);
-constexpr int32_t kPppoeSessionClosing = base::ErrorCode(0x8041140d);
 
 // The error tags of an access concentrator (RFC 2516).
 constexpr int32_t kPppoeServiceNameError = base::ErrorCode(0x8041140f);

@@ -1,0 +1,52 @@
+// One PPPoE connection from its start to its end, and the thread that watches it. Only the files of
+// this folder use it. Results: those of pppoe.h.
+#pragma once
+
+#include <pthread.h>
+
+#include <cstdint>
+
+#include "net/libnet/sync.h"
+#include "net/libnet/thread.h"
+#include "net/pppoe/pppoe.h"
+#include "platform/pppoe.h"
+
+namespace net {
+
+class PppoeClient {
+ public:
+  PppoeClient(int32_t ether_interface, const KroNetPppoeParam& parameter,
+              KroNetPppoeCallback callback, void* argument);
+  PppoeClient(const PppoeClient&) = delete;
+  PppoeClient& operator=(const PppoeClient&) = delete;
+
+  int32_t Start();
+  // Once, after a start that has succeeded. Returns when the thread is gone.
+  void Stop();
+
+ private:
+  // The rest runs on the thread.
+  void Run();
+  int32_t Dial();
+  // 0 when a stop is asked for, else why the connection is over.
+  int32_t Watch();
+  int32_t Configure(const platform::PppoeStatus& status);
+  void TearDown();
+  void Report(KroNetPppoeEvent event, int32_t code) const;
+
+  bool has_own_dns() const { return (parameter_.options & KRO_NET_PPPOE_OPTION_MANUAL_DNS) != 0; }
+
+  const int32_t ether_interface_;
+  KroNetPppoeParam parameter_;
+  const KroNetPppoeCallback callback_;
+  void* const argument_;
+
+  KroNetThreadParam entry_;
+  pthread_t thread_ = {};
+  KroNetSync dialled_;
+  int32_t dial_result_ = 0;  // written before dialled_ is signalled
+  KroNetSync stop_requested_;
+  KroNetInAddr address_ = 0;  // until the peer has assigned one
+};
+
+}  // namespace net
