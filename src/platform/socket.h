@@ -76,6 +76,11 @@ int32_t SendParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
 int32_t ReceiveParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
                      SocketAddress* from = nullptr, int32_t* interface_index = nullptr);
 
+// Only the wait of such a call, for a caller that holds a lock while it tries with kDoNotWait and
+// must not wait under it. 0 when it is worth another try.
+enum class Transfer { kSend, kReceive };
+int32_t AwaitSocket(int32_t socket, Transfer transfer);
+
 // Options, by level. Values are 4 bytes, little-endian; kMulticastLifetime may have 1.
 enum SocketOptionLevel : int32_t { kInternetLevel = 0, kTcpLevel = 6, kSocketLevel = 0xffff };
 enum SocketOption : int32_t {

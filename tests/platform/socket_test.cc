@@ -165,6 +165,16 @@ TEST(Socket, GivesUpWhenTheTimeIsOver) {
   EXPECT_EQ(result, -kWouldBlock);
 }
 
+TEST(Socket, WaitsWithoutMovingData) {
+  const Pair pair;
+  ASSERT_EQ(SetOption(pair.client, kReceiveTimeout, 20'000), 0);
+  EXPECT_EQ(AwaitSocket(pair.client, Transfer::kSend), 0);
+  EXPECT_EQ(AwaitSocket(pair.client, Transfer::kReceive), -kWouldBlock);
+  Send(pair.client, Bytes("x"), 0);
+  EXPECT_EQ(AwaitSocket(pair.server, Transfer::kReceive), 0);
+  EXPECT_EQ(ReceiveText(pair.server, 9, kDoNotWait), "x");
+}
+
 TEST(Socket, TellsHowAConnectionFailed) {
   SocketAddress address;
   ASSERT_EQ(CloseSocket(Listener(&address)), 0);

@@ -155,6 +155,10 @@ int32_t kroNetRecvmsg(int32_t socket, KroNetMsghdr* message, int32_t flags) {
   });
 }
 
+int32_t net::AwaitSocket(int32_t socket, platform::Transfer transfer) {
+  return Forward([=] { return platform::AwaitSocket(socket, transfer); });
+}
+
 int32_t kroNetSetsockopt(int32_t socket, int32_t level, int32_t option, const void* value,
                          uint32_t size) {
   return Forward([=]() -> int32_t {

@@ -59,6 +59,8 @@ int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count
 
 namespace net {
 
+int32_t AwaitSocket(int32_t socket, platform::Transfer transfer);
+
 // Nearly every option is one 32-bit number.
 inline int32_t SetOption(int32_t socket, int32_t level, int32_t option, int32_t value) {
   return kroNetSetsockopt(socket, level, option, &value, sizeof value);
