@@ -14,7 +14,7 @@ void _kroHttpAddCookieHeader(Request& request);
 // After each header from the server, interim ones too; not for a proxy's answer to CONNECT.
 int32_t StoreCookies(Request& request);
 
-// Before the request is repeated with credentials or for a redirect.
+// Before the request is repeated with credentials or for a redirect. Leaves a line of the caller.
 void RemoveCookieHeader(Request& request);
 
 }  // namespace http

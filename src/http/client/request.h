@@ -16,6 +16,7 @@
 #include "http/header/request_header.h"
 #include "http/header/response_block.h"
 #include "http/header/response_fields.h"
+#include "http/redirect/redirect.h"
 
 namespace http {
 
@@ -41,7 +42,7 @@ enum class RequestState {
   kFailed,
 };
 
-// Whoever is given a Request& holds its `lock`, for which calls.h sees; only Abort does without.
+// Whoever is given a Request& holds its `lock`, as calls.h sees to; only Abort does without.
 // What needs memory throws std::bad_alloc.
 class Request {
  public:
@@ -56,6 +57,17 @@ class Request {
   // Goes on with a new connection of its own, made with the request's settings, and names that in
   // "Host". Only while the request has no lease, as in the steps of redirect_steps.h.
   void MoveTo(const Server& server) EXCLUDES(connection_lock_);
+
+  // Of connection(). Taking waits as the settings say: kBusy, kAborted. Giving back closes the
+  // socket unless it is to be kept, and does nothing without a lease.
+  int32_t TakeLease();
+  void GiveLeaseBack(bool keep_socket);
+  bool has_lease() const { return has_lease_; }
+  Transport& transport() const { return connection_->transport; }
+  // Hands changed settings to the transport, if the request has it.
+  int32_t ConfigureTransport() {
+    return has_lease_ ? transport().Configure(settings.transport) : 0;
+  }
 
   // Each is cut after 16383 characters; the path loses its dot segments.
   void SetTarget(std::string_view new_path, std::string_view new_query,
@@ -74,7 +86,6 @@ class Request {
 
   // From any thread.
   void Abort(bool force) EXCLUDES(connection_lock_);
-  std::shared_ptr<Connection> ShareConnection() const EXCLUDES(connection_lock_);
 
   Context& context;
   int32_t id = 0;
@@ -102,6 +113,7 @@ class Request {
     bool whole_body_at_hand() const { return earlier_bytes == 0 && data.size() >= piece_size; }
 
     std::pmr::string header;
+    bool chunked = false;        // as the header has said
     std::string_view data = {};  // the caller's, during its call
     size_t piece_size = 0;       // how much of `data` goes out
     size_t sent = 0;             // of whatever the state is sending
@@ -114,11 +126,33 @@ class Request {
   std::optional<ResponseBody> body;
   std::pmr::string response_header_copy;  // for the caller
 
+  // Of auth_steps.h.
+  struct Login {
+    AuthCache::Hold entry;   // on trial until the next response
+    bool answering = false;  // a header line answers this side's last challenge
+  };
+  Login server_login;
+  Login proxy_login;
+  int32_t auth_retries = 0;
+  bool url_credentials_tried = false;
+
+  // Of redirect_steps.h.
+  struct Redirect {
+    RedirectTarget target;
+    KroHttpMethods method;
+  };
+  std::optional<Redirect> pending_redirect;
+  int32_t redirects = 0;
+
+  // Of cookie_steps.h: the "Cookie" line is not the caller's own.
+  bool cookies_from_jar = false;
+
  private:
   const std::shared_ptr<Connection> origin_;
   // Changed under both locks, read under either.
   mutable base::Mutex connection_lock_;
   std::shared_ptr<Connection> connection_;
+  bool has_lease_ = false;
 };
 
 }  // namespace http

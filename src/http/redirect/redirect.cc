@@ -31,14 +31,20 @@ void SetPath(std::string_view folder, std::string_view rest, RedirectTarget& tar
 // takes the first segment for a host.
 void ResolveRelative(const RequestHead& from, std::string_view reference, const UriParts& uri,
                      RedirectTarget& target) {
-  const std::string_view path = reference.substr(0, reference.find_first_of("?#"));
-  if (path.empty()) {
-    SetPath("", from.path, target);
+  const std::string_view path = PathAlone(reference);
+  const std::string_view old_path = PathAlone(from.path);
+  target.query = uri.query;
+  if (path.starts_with('/')) {
+    SetPath("", path, target);
+  } else if (!path.empty()) {
+    SetPath(old_path.substr(0, old_path.rfind('/') + 1), path, target);
   } else {
-    SetPath(path.starts_with('/') ? "" : from.path.substr(0, from.path.rfind('/') + 1), path,
-            target);
+    SetPath("", old_path, target);
+    if (uri.query.empty()) {
+      target.query.append(from.path.substr(0, from.path.find('#')).substr(old_path.size()));
+      target.query.append(from.query);
+    }
   }
-  target.query = path.empty() && uri.query.empty() ? from.query : uri.query;
   target.host = from.host;
   target.port = from.port;
   target.same_origin = true;
@@ -71,9 +77,12 @@ KroHttpMethods MethodAfter(int32_t status, KroHttpMethods method) {
   return status == kSeeOther && method != KRO_HTTP_METHOD_HEAD ? KRO_HTTP_METHOD_GET : method;
 }
 
+bool IsLocation(std::string_view text) {
+  return !text.empty() && std::ranges::none_of(text, IsControl);
+}
+
 int32_t ResolveLocation(const RequestHead& from, std::string_view location,
                         RedirectTarget& target) {
-  if (location.empty() || std::ranges::any_of(location, IsControl)) return kBadResponse;
   UriParts uri;
   if (const int32_t result = SplitUri(location, uri); result < 0) return result;
   target.tls = from.tls;

@@ -18,6 +18,9 @@ bool IsRedirect(int32_t status);
 // The method that the redirect itself asks for: GET after a 303, unless it was HEAD.
 KroHttpMethods MethodAfter(int32_t status, KroHttpMethods method);
 
+// Not when it is empty or has control characters, which would reach the next request's first line.
+bool IsLocation(std::string_view text);
+
 // Where a request goes next.
 struct RedirectTarget {
   explicit RedirectTarget(std::pmr::memory_resource* memory)
@@ -35,8 +38,7 @@ struct RedirectTarget {
 };
 
 // Where `location` leads from the request `from`; relative ones as in RFC 3986, section 5.2.
-// kBadResponse for a location that is empty or has control characters, kUnknownScheme, kBadUri.
-// Throws std::bad_alloc.
+// kUnknownScheme, kBadUri. Throws std::bad_alloc.
 int32_t ResolveLocation(const RequestHead& from, std::string_view location, RedirectTarget& target);
 
 // The method with which `from` goes on: a POST leaves TLS only when a 307 insists on it.

@@ -31,6 +31,11 @@ void WriteUri(const UriParts& uri, uint32_t parts, TextWriter& out);
 // Writes `path` without its dot segments, no more characters than it has, and returns their end.
 char* SweepPath(std::string_view path, char* out);
 
+// `target` without its query and fragment. The path that a request was made with may have them.
+inline std::string_view PathAlone(std::string_view target) {
+  return target.substr(0, target.find_first_of("?#"));
+}
+
 // The host alone of a text that may be a URL; the text as it is when it is none.
 std::string_view _kroHttpConvertUriToHostname(std::string_view text);
 
