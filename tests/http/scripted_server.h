@@ -30,6 +30,7 @@ class Peer {
 
   // 0 for the server's first connection.
   int number() const { return number_; }
+  int socket() const { return socket_; }
 
   std::string Read(size_t size) {
     while (received_.size() < size && Receive()) continue;

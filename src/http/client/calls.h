@@ -50,6 +50,29 @@ int32_t InRequest(int32_t id, auto work) {
   });
 }
 
+// Whether a call on a connection first waits for the end of its running exchange.
+enum class When { kAtOnce, kIdle };
+
+int32_t InSettings(int32_t id, When when, auto work) {
+  switch (frame::KindOf(id)) {
+    case kTemplate:
+      return InList(&Context::templates, id,
+                    [&](Context&, const auto& found) { return found->settings.With(work); });
+    case kConnection:
+      return InList(&Context::connections, id, [&](Context&, const auto& connection) {
+        if (when == When::kIdle && !connection->AwaitIdle()) return kBusy;
+        return connection->settings.With(work);
+      });
+    case kRequest:
+      return InRequest(id, [&](Request& request) {
+        const int32_t result = work(request.settings);
+        return result < 0 ? result : request.ConfigureTransport();
+      });
+    default:
+      return kBadId;
+  }
+}
+
 // `work(Context&)`.
 int32_t WithContext(int32_t number, auto work) {
   return WithStack([&] { return InContext(number, work); });
@@ -64,6 +87,26 @@ int32_t WithObject(frame::ObjectList<Object> Context::*list, int32_t id, auto wo
 // `work(Request&)`, under the request's lock.
 int32_t WithRequest(int32_t id, auto work) {
   return WithStack([&] { return InRequest(id, work); });
+}
+
+// `work(KroHttpSettings&)`, for an id of any kind and under the lock of its settings.
+int32_t WithSettings(int32_t id, When when, auto work) {
+  return WithStack([&] { return InSettings(id, when, work); });
+}
+
+// The same for a `change` or a `look` that has no result.
+int32_t ChangeSettings(int32_t id, auto change) {
+  return WithSettings(id, When::kIdle, [&](KroHttpSettings& settings) {
+    change(settings);
+    return 0;
+  });
+}
+
+int32_t ReadSettings(int32_t id, auto look) {
+  return WithSettings(id, When::kAtOnce, [&](const KroHttpSettings& settings) {
+    look(settings);
+    return 0;
+  });
 }
 
 }  // namespace http

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
+#include <memory>
 #include <memory_resource>
 #include <string>
 #include <string_view>
@@ -30,13 +31,21 @@ class Connection {
   Connection(std::pmr::memory_resource* memory, const Server& server,
              const KroHttpSettings& inherited);
 
-  // kBusy when somebody else still has the lease after `patience`; kAborted. The holder may ask
-  // again.
+  // Puts the server's "Host" line first, in place of any other. Throws std::bad_alloc.
+  void NameHostIn(HeaderList& headers) const;
+
+  // kBusy when somebody else still has the lease after `patience`; kAborted.
   int32_t Lease(const Lessee& lessee, std::chrono::microseconds patience) EXCLUDES(lock_);
-  bool IsLeasedBy(const Lessee& lessee) const EXCLUDES(lock_);
-  void Release() EXCLUDES(lock_);
-  // Whether the lease has become free within `patience`. It is not taken.
-  bool AwaitIdle(std::chrono::microseconds patience) EXCLUDES(lock_);
+  // `watcher`, if there is one, reports under `id` when the idle socket has something to say.
+  void Release(const std::shared_ptr<EpollHandle>& watcher) EXCLUDES(lock_);
+  // Whether the lease is free now, or within the connect time-out. It is not taken.
+  bool IsIdle() const EXCLUDES(lock_);
+  bool AwaitIdle() EXCLUDES(lock_);
+
+  // For whoever gets that report.
+  void CloseIfIdleAndDead() EXCLUDES(lock_);
+  // When `id` names it no more, so that a report would reach nobody.
+  void EndReports() EXCLUDES(lock_);
 
   // From any thread, after the lessee's flag was set: ends its wait for the lease, or its use of
   // the transport. With `force` the transport is aborted whoever has it.
@@ -55,9 +64,11 @@ class Connection {
   uint32_t socket_tls_options = 0;
 
  private:
-  mutable base::Mutex lock_;  // before the transport's
+  // Before the transport's. While there is no holder, whoever has this lock may use the transport.
+  mutable base::Mutex lock_;
   std::condition_variable_any changed_;
   const Lessee* holder_ GUARDED_BY(lock_) = nullptr;
+  bool reports_ GUARDED_BY(lock_) = true;
 };
 
 }  // namespace http

@@ -23,6 +23,7 @@ class ResponseBody {
 
   // Fills `room` with decoded bytes, unless the body ends or the transport would block or fails
   // first. kWouldBlock and every failure is only returned by a call that has written nothing.
+  // `room` is less than 2 GiB.
   int32_t Read(Transport& transport, std::span<char> room);
   // Drops all that is left on the wire; 0 when that is done.
   int32_t Skip(Transport& transport);

@@ -5,16 +5,24 @@
 #include <cstdint>
 #include <memory>
 #include <memory_resource>
+#include <new>
 #include <string>
+#include <string_view>
 
 #include "base/mutex.h"
 #include "http/client/http_settings.h"
 #include "http/header/header_list.h"
+#include "http/http_error.h"
 #include "http/transport/transport.h"
 
 namespace http {
 
 constexpr size_t kLongestHost = 255;
+
+// For the results of the header library, among code that throws.
+inline void ThrowIfNoMemory(int32_t result) {
+  if (result == kNoMemory) throw std::bad_alloc();
+}
 
 template <typename Function>
 struct Callback {
@@ -60,6 +68,11 @@ struct Proxy {
   Proxy(const Proxy&) = delete;
   Proxy& operator=(const Proxy&) = default;
 
+  // All that are not enabled are the same: none.
+  bool operator==(const Proxy& other) const {
+    return enabled == other.enabled && (!enabled || (host == other.host && port == other.port));
+  }
+
   bool enabled = false;
   std::pmr::string host;
   uint16_t port = 0;
@@ -71,7 +84,7 @@ struct KroHttpSettings : Options {
 
   // Throws std::bad_alloc.
   void CopyFrom(const KroHttpSettings& other);
-  // From a URL that has a user name or a password. One without the other counts as none.
+  // Those of a URL, if it has any. One without the other counts as none.
   void SetCredentials(std::string_view url_username, std::string_view url_password);
 
   Proxy proxy;

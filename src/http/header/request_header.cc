@@ -15,14 +15,9 @@ namespace {
 
 constexpr std::string_view kLineEnd = "\r\n";
 
-// `write` puts the text into a TextWriter. It runs twice, the first time for the size.
 template <typename Write>
 int32_t BuildText(std::pmr::string& out, const Write& write) try {
-  TextWriter measure;
-  write(measure);
-  out.resize(measure.size());
-  TextWriter writer(out.data());
-  write(writer);
+  WriteText(out, write);
   return 0;
 } catch (const std::bad_alloc&) {
   return kNoMemory;

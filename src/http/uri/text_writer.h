@@ -43,4 +43,13 @@ class TextWriter {
   size_t size_ = 0;
 };
 
+// Makes the string `out` what `write(TextWriter&)` puts, in one allocation. `write` runs twice.
+void WriteText(auto& out, const auto& write) {
+  TextWriter measure;
+  write(measure);
+  out.resize(measure.size());
+  TextWriter writer(out.data());
+  write(writer);
+}
+
 }  // namespace http
