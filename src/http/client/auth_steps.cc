@@ -61,9 +61,8 @@ class Side {
   RequestHead Head() const { return proxy_ ? request_.ProxyHead() : request_.Head(); }
 
   bool MayRetry() const {
-    const bool body_unsent = request_.state == RequestState::kAwaitingTunnel;
     return (proxy_ || request_.settings.auth) && request_.auth_retries < kMostRetries &&
-           (body_unsent || request_.CanRepeatAs(request_.method));
+           request_.CanRepeatAs(request_.method);
   }
 
   bool HasUrlCredentials() const {

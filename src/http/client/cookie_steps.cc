@@ -1,6 +1,5 @@
 #include "http/client/cookie_steps.h"
 
-#include <new>
 #include <utility>
 
 #include "http/cookie/set_cookie.h"
@@ -30,9 +29,7 @@ void _kroHttpAddCookieHeader(Request& request) {
   if (request.context.cookies.CreateHeader(server.tls, server.host, PathAlone(request.path),
                                            cookies) &&
       MaySend(request, cookies)) {
-    if (request.settings.headers.Add("Cookie", cookies, KRO_HTTP_HEADER_OVERWRITE) < 0) {
-      throw std::bad_alloc();
-    }
+    ThrowIfNoMemory(request.settings.headers.Add("Cookie", cookies, KRO_HTTP_HEADER_OVERWRITE));
     request.cookies_from_jar = true;
   }
 }

@@ -45,10 +45,6 @@ void prepareRedirect(Request& request, const Request::Redirect& redirect) {
   }
   request.server_login = {};
   request.proxy_login = {};
-  if (redirect.method != request.method && !HasBody(redirect.method)) {
-    request.settings.chunked = false;
-    request.content_length = 0;
-  }
   request.method = redirect.method;
   request.SetTarget(target.path, target.query, target.fragment);
   if (!target.same_connection) request.MoveTo({target.tls, target.host, target.port});
@@ -73,7 +69,7 @@ int32_t _kroHttpReferRedirectCache(Request& request) {
   if (request.redirects == redirects_before) return 0;
   Request::Redirect redirect{RedirectTarget(request.context.memory), method};
   const int32_t result = Resolve(request, kMovedPermanently, url, redirect);
-  if (result == 0) prepareRedirect(request, redirect);
+  if (result == 0 && request.CanRepeatAs(redirect.method)) prepareRedirect(request, redirect);
   return result;
 }
 

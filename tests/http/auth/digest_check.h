@@ -1,0 +1,31 @@
+// What a server does with the value of a Digest "Authorization".
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+#include "system/digest/md5.h"
+
+inline std::string Md5Bytes(const std::string& text) {
+  uint8_t digest[16];
+  kroMd5Digest(text.data(), static_cast<uint32_t>(text.size()), digest);
+  return {std::begin(digest), std::end(digest)};
+}
+
+inline std::string Md5(const std::string& text) {
+  std::string digits;
+  for (const uint8_t byte : Md5Bytes(text)) {
+    char two[3];
+    std::snprintf(two, sizeof two, "%02x", byte);
+    digits += two;
+  }
+  return digits;
+}
+
+// What stands in the quotes of the first item `name`.
+inline std::string DigestItem(const std::string& text, const std::string& name) {
+  const size_t found = text.find(" " + name + "=\"");
+  if (found == text.npos) return "(none)";
+  const size_t start = found + name.size() + 3;
+  return text.substr(start, text.find('"', start) - start);
+}
