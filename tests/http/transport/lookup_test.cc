@@ -1,0 +1,93 @@
+// Host names, against the lab's router.
+#include <gmock/gmock.h>
+
+#include <future>
+
+#include "http/transport/transport_fixture.h"
+#include "lab/network_lab.h"
+#include "net/libnet/pool.h"
+#include "net/libnet/resolver/dns_servers.h"
+
+namespace http {
+namespace {
+
+using testing::AnyOf;
+
+class LookupTest : public TransportFixture {
+ protected:
+  void SetUp() override {
+    TransportFixture::SetUp();
+    lab::Run("ip address add 10.7.0.50/24 dev eth0 && ip link set eth0 up");
+    lab::AwaitLink("srv0");
+    UseServer(net::Ipv4(10, 7, 0, 1));
+    pool_ = kroNetPoolCreate("lookups", 16 << 10, 0);
+    ASSERT_EQ(
+        EpollHandle::Create(std::make_shared<std::pmr::synchronized_pool_resource>(), handle_), 0);
+  }
+  void TearDown() override { EXPECT_EQ(kroNetPoolDestroy(pool_), 0) << "a resolver is left"; }
+
+  void UseServer(KroNetInAddr address) {
+    const KroNetDnsInfo info = {{address, 0}};
+    ASSERT_GE(kroNetSetDnsInfo(&info, 0), 0);
+  }
+
+  void UseSilentServer() {
+    lab::Run("ip neighbour add 10.7.0.9 lladdr 02:00:00:00:00:09 dev eth0");
+    UseServer(net::Ipv4(10, 7, 0, 9));
+  }
+
+  int32_t Resolve(const char* host) {
+    const int32_t result = transport_.Resolve(host, 53, pool_);
+    if (result != kWouldBlock) return result;
+    EXPECT_EQ(transport_.Resolve(host, 53, pool_), kWouldBlock);
+    EXPECT_EQ(transport_.Watch(handle_, 7, KRO_NET_EPOLLOUT), 0);
+    EpollHandle::Event event = {};
+    EXPECT_EQ(handle_->Wait({&event, 1}, 30'000'000), 1);
+    EXPECT_TRUE(event.events & KRO_NET_EPOLLDESCID);
+    const int32_t end = transport_.TakeLookupEnd();
+    EXPECT_EQ(transport_.Resolve(host, 53, pool_), end);
+    return end;
+  }
+
+  int32_t pool_ = -1;
+  std::shared_ptr<EpollHandle> handle_;
+};
+
+TEST_F(LookupTest, FindsAHostOrSaysWhyNot) {
+  for (const bool non_blocking : {false, true}) {
+    ASSERT_GE(kroNetClearDnsCache(nullptr), 0);
+    ASSERT_EQ(transport_.Configure({.non_blocking = non_blocking}), 0);
+    EXPECT_EQ(Resolve("unknown.lab"), base::ErrorCode(0x80436009)) << "refused";
+    ASSERT_EQ(Resolve("router.lab"), 0);
+    int32_t result;
+    while ((result = transport_.Connect()) == kWouldBlock) continue;
+    EXPECT_EQ(result, 0);
+    transport_.Close();
+  }
+}
+
+TEST_F(LookupTest, ALookupThatGetsNoAnswerCanBeAbortedOrGivenUp) {
+  UseSilentServer();
+  for (int round = 0; round < 50; ++round) {
+    auto lookup = std::async(std::launch::async, [&] { return Resolve("router.lab"); });
+    while (transport_.status().resolver < 0) std::this_thread::yield();
+    transport_.Abort();
+    EXPECT_THAT(lookup.get(), AnyOf(kAborted, net::kAborted));
+    transport_.ForgetAbort();
+  }
+
+  ASSERT_EQ(transport_.Configure({.non_blocking = true}), 0);
+  ASSERT_EQ(transport_.Resolve("router.lab", 53, pool_), kWouldBlock);
+  transport_.Close();
+
+  ASSERT_EQ(transport_.Resolve("router.lab", 53, pool_), kWouldBlock);
+  transport_.Abort();
+  ASSERT_EQ(transport_.Watch(handle_, 7, KRO_NET_EPOLLIN), 0);
+  EpollHandle::Event event;
+  EXPECT_EQ(handle_->Wait({&event, 1}, 0), 1);
+  EXPECT_EQ(transport_.Resolve("router.lab", 53, pool_), kAborted);
+  transport_.Close();
+}
+
+}  // namespace
+}  // namespace http

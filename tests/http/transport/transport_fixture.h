@@ -1,0 +1,77 @@
+// A transport whose peer is a socket in the test's own hands.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <poll.h>
+
+#include <string>
+#include <thread>
+
+#include "device_fixture.h"
+#include "http/http_error.h"
+#include "http/transport/transport.h"
+#include "net/libnet/library.h"
+#include "net/libnet/socket.h"
+
+namespace http {
+
+class TransportFixture : public DeviceTest {
+ protected:
+  static constexpr size_t kBufferSize = 16;
+
+  void SetUp() override {
+    ASSERT_GE(kroNetInit(), 0);
+    listener_ = net::Socket(kroNetSocket("listener", KRO_NET_AF_INET, platform::kStream, 0));
+    KroNetSockaddrIn address;
+    uint32_t size = sizeof address;
+    ASSERT_EQ(kroNetBind(listener_.get(), &address, size), 0);
+    // So one connection that isn't accepted keeps all others waiting.
+    ASSERT_EQ(kroNetListen(listener_.get(), 0), 0);
+    ASSERT_EQ(kroNetGetsockname(listener_.get(), &address, &size), 0);
+    port_ = kroNetNtohs(address.port);
+  }
+
+  int32_t Dial(Transport& transport) {
+    const int32_t result = transport.Resolve("127.1", port_, -1);
+    return result < 0 ? result : transport.Connect();
+  }
+
+  // Connects anew; `options` count from then on.
+  void Connect(const TransportOptions& options = {}) {
+    transport_.Close();
+    ASSERT_EQ(transport_.Configure({}), 0);
+    ASSERT_EQ(Dial(transport_), 0);
+    ASSERT_EQ(transport_.Configure(options), 0);
+    peer_ = net::Socket(kroNetAccept(listener_.get(), nullptr, nullptr));
+    ASSERT_EQ(net::SetOption(peer_.get(), platform::kTcpLevel, platform::kNoDelay, 1), 0);
+  }
+
+  // Both return when the transport's socket is readable.
+  void PeerSends(std::string_view bytes) {
+    ASSERT_EQ(kroNetSend(peer_.get(), bytes.data(), bytes.size(), 0), std::ssize(bytes));
+    AwaitReadable();
+  }
+  void PeerCloses() {
+    peer_.Close();
+    AwaitReadable();
+  }
+
+  std::string Receive(size_t size) {
+    std::string bytes(size, 0);
+    const int32_t result = transport_.Receive(bytes);
+    return result < 0 ? "error " + std::to_string(result) : bytes.substr(0, result);
+  }
+
+  net::Socket listener_;
+  uint16_t port_ = 0;
+  net::Socket peer_;
+  Transport transport_{std::pmr::new_delete_resource(), kBufferSize};
+
+ private:
+  void AwaitReadable() {
+    pollfd socket = {transport_.status().socket, POLLIN, 0};
+    ASSERT_EQ(poll(&socket, 1, 30'000), 1);
+  }
+};
+
+}  // namespace http
