@@ -11,11 +11,32 @@ install_packages() {
   [[ ${#missing[@]} -gt 0 ]] || return 0
 
   echo "Installing ${missing[*]}"
-  local as_root=()
-  [[ $(id -u) == 0 ]] || as_root=(sudo)
-  quietly "${as_root[@]}" apt-get update
-  quietly "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
+  quietly as_root apt-get update
+  quietly as_root env DEBIAN_FRONTEND=noninteractive \
     apt-get install --yes --no-install-recommends "${missing[@]}"
+}
+
+# Unpacks what is missing of the "unpack" lines of lab/packages into build/servers.
+unpack_servers() {
+  local command package
+  while read -r command package; do
+    [[ $command == unpack && ! -e build/servers/$package.unpacked ]] || continue
+    echo "Unpacking $package"
+    mkdir -p build/servers
+    (
+      cd build/servers
+      # It fails when the lists of packages are old.
+      apt-get download "$package" &>/dev/null ||
+        { quietly as_root apt-get update && quietly apt-get download "$package"; }
+      dpkg-deb --extract "$package"_*.deb .
+      rm "$package"_*.deb
+      touch "$package.unpacked"
+    ) </dev/null
+  done <lab/packages
+}
+
+as_root() {
+  if [[ $(id -u) == 0 ]]; then "$@"; else sudo "$@"; fi
 }
 
 # build PRESET [TARGET...]: into build/PRESET.
