@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "net/porting/wifi_security.h"
+
 enum KroNetCtlDevice : int32_t { KRO_NET_CTL_DEVICE_ETHERNET = 0, KRO_NET_CTL_DEVICE_WIFI = 1 };
 
 enum KroNetCtlWifiMode : int32_t {

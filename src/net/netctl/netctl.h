@@ -2,9 +2,8 @@
 // obtains an address, and in retry mode does so again whenever the connection breaks.
 //
 // Requests return at once. The work is done on a thread of its own, which tells the callbacks of
-// every step. Any thread may call, but kroNetCtlInitHul and kroNetCtlTermHul must not overlap other
-// calls. Before the one and after the other, every call gives KRO_NET_CTL_ERROR_NOT_INITIALIZED and
-// writes nothing. Results: netctl_error.h.
+// every step. Safe from any thread. Before kroNetCtlInitHul and after kroNetCtlTermHul every call
+// gives KRO_NET_CTL_ERROR_NOT_INITIALIZED and writes nothing. Results: netctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -12,6 +11,7 @@
 #include "net/libnet/address.h"
 #include "net/netctl/connect_conf.h"
 #include "net/netctl/netctl_error.h"
+#include "net/porting/callback_table.h"
 
 enum KroNetCtlState : int32_t {
   KRO_NET_CTL_STATE_DISCONNECTED = 0,
@@ -85,15 +85,14 @@ struct KroNetCtlApctlHooks {
 };
 
 // Runs on the state thread, with the callbacks' lock held: it may call network control, but must
-// not wait for a later step. `reserved` is 0.
-using KroNetCtlCallback = void (*)(int32_t old_state, int32_t new_state, int32_t cause,
-                                   int32_t value, int32_t reserved, void* argument);
+// not wait for a later step.
+using KroNetCtlCallback = net::CallbackTable::Function;
 
 // Needs the socket layer started. The sizes and priorities are those of the IPv4 and the IPv6 state
 // thread. `hooks` may be null.
 int32_t kroNetCtlInitHul(uint32_t stack_size, int32_t priority, uint32_t stack_size6,
                          int32_t priority6, const KroNetCtlApctlHooks* hooks);
-// Disconnects, and returns when the threads have ended.
+// Disconnects, and returns when the threads have ended. Not for a callback.
 int32_t kroNetCtlTermHul();
 
 // Up to 16, called in the order of their ids.

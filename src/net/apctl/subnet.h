@@ -1,0 +1,22 @@
+// The access point's subnet, which must not be that of the console's connection. Only the files of
+// this folder use it.
+#pragma once
+
+#include <cstdint>
+
+#include "net/libnet/address.h"
+#include "net/libnet/interface_name.h"
+
+namespace net::apctl {
+
+constexpr int32_t kInterface = KRO_NET_IF_WLAN1;
+constexpr KroNetInAddr kNetmask = Ipv4(255, 255, 255, 0);
+
+// Chooses the access point's address and sets it, with the route for multicasts.
+int32_t _kro_net_apctl_set_ap_ip_address(KroNetInAddr* address);
+
+// For any thread. True if the address is in the access point's subnet; the access point has then
+// lost its own.
+bool _kro_net_apctl_check_ip_addr_conflict(KroNetInAddr address, KroNetInAddr netmask);
+
+}  // namespace net::apctl

@@ -1,0 +1,92 @@
+#include "net/netctl/context.h"
+
+#include <cstdio>
+
+#include "net/netctl/settings.h"
+
+namespace net::ctl {
+namespace {
+
+// Retry mode would fill the log with them.
+void PrintFirstError(int32_t error) {
+  static std::atomic<bool> printed = false;
+  if (!printed.exchange(true)) printf("\n*** network error happened: 0x%x ***\n", error);
+}
+
+void PrintAddress(KroNetInAddr address) {
+  char text[KRO_NET_INET_ADDRSTRLEN];
+  if (address != 0 && kroNetInetNtop(KRO_NET_AF_INET, &address, text, sizeof text) != nullptr) {
+    printf("\n*** network ready. myaddr: %s ***\n", text);
+  }
+}
+
+}  // namespace
+
+int32_t KroNetCtlContext::RequestConnect(const KroNetCtlConnectConf& conf, int32_t checked,
+                                         bool retry_mode) {
+  base::Lock hold(lock);
+  if (!accepts_start()) return KRO_NET_CTL_ERROR_BUSY;
+  if (checked != 0) return checked;
+  connection_.conf = conf;
+  for (size_t i = 0; i < join_elements_.size(); ++i) {
+    join_elements_[i] = ElementBlock(conf.join_elements[i]);
+    connection_.conf.join_elements[i] = {};
+  }
+  RequestStart(retry_mode);
+  return 0;
+}
+
+Connection KroNetCtlContext::connection() const {
+  base::Lock hold(lock);
+  return connection_;
+}
+
+std::optional<Connection> KroNetCtlContext::information() const {
+  base::Lock hold(lock);
+  if (!has_information()) return std::nullopt;
+  return connection_;
+}
+
+std::array<ElementBlock, 2> KroNetCtlContext::join_elements() const {
+  base::Lock hold(lock);
+  return join_elements_;
+}
+
+Transition KroNetCtlContext::RunState(int32_t state) {
+  constexpr Transition (*kStates[])(KroNetCtlContext&) = {
+      _kro_net_ctl_disconnected, _kro_net_ctl_connecting, _kro_net_ctl_ipobtaining,
+      _kro_net_ctl_ipobtained};
+  return kStates[state](*this);
+}
+
+int32_t KroNetCtlContext::ReadEnabled(int32_t* enabled) {
+  return _kro_net_ctl_get_net_flag_registry(enabled);
+}
+
+int32_t KroNetCtlContext::TakeLinkFailure() { return TakeLinkEvents(*this); }
+
+void KroNetCtlContext::ServeScanRequest() {
+  const int32_t result = _kro_net_ctl_scan(*this, /*for_all=*/false);
+  Report(state(), {state(), KRO_NET_CTL_CAUSE_SCAN_DONE, result});
+}
+
+void KroNetCtlContext::Report(int32_t old_state, const Transition& step) {
+  if (step.cause == KRO_NET_CTL_CAUSE_ERROR) PrintFirstError(step.value);
+  if (step.cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) PrintAddress(connection().ip->address);
+  StateMachine::Report(old_state, step);
+}
+
+int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context) {
+  switch (context.Wait()) {
+    case kAddressObtained:
+      return 0;
+    case kFailure:
+      return context.failure();
+    case kDisabled:
+      return KRO_NET_CTL_ERROR_NETWORK_DISABLED;
+    default:
+      return KRO_NET_CTL_ERROR_INTERRUPTED;
+  }
+}
+
+}  // namespace net::ctl

@@ -1,0 +1,31 @@
+// A copy of a caller's information elements, for a request to the Wi-Fi driver that is made later.
+// Only the files of this folder use it.
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <span>
+
+#include "net/netctl/connect_conf.h"
+#include "platform/wifi_records.h"
+
+namespace net::ctl {
+
+class ElementBlock {
+ public:
+  ElementBlock() = default;
+  // Empty if there are no data, or too many.
+  explicit ElementBlock(const KroNetCtlElements& elements) {
+    if (elements.data == nullptr || elements.length > sizeof bytes_) return;
+    size_ = elements.length;
+    memcpy(bytes_, elements.data, size_);
+  }
+
+  std::span<const uint8_t> bytes() const { return {bytes_, size_}; }
+
+ private:
+  uint8_t bytes_[platform::kMostWifiElements] = {};
+  size_t size_ = 0;
+};
+
+}  // namespace net::ctl

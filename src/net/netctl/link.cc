@@ -1,0 +1,90 @@
+// The link of a connection: its interface, and the cable or the access point behind it.
+
+#include <bit>
+
+#include "net/config/ether_control.h"
+#include "net/config/interface_config.h"
+#include "net/config/wlan_control.h"
+#include "net/netctl/context.h"
+#include "net/netctl/settings.h"
+#include "platform/interface_events.h"
+
+namespace net::ctl {
+namespace {
+
+// The drivers' link events.
+constexpr uint64_t kCableEvents = 0x0f;
+constexpr uint64_t kWifiDropped = 0x01;
+constexpr uint64_t kWifiLost = platform::kStationLinkLost | 0x08;
+
+int32_t TakeWifiEvents(InterfaceWatch& interfaces) {
+  const uint64_t events = interfaces.Take(KRO_NET_IF_WLAN0, kWifiLost | kWifiDropped);
+  if (events == 0) return 0;
+  return (events & kWifiLost) != 0 ? KRO_NET_CTL_ERROR_WIFI_LINK_LOST
+                                   : KRO_NET_CTL_ERROR_WIFI_DROPPED;
+}
+
+int32_t TakeCableEvents(InterfaceWatch& interfaces) {
+  if (interfaces.Take(KRO_NET_IF_ETH0, kCableEvents) == 0) return 0;
+  uint32_t mode = 0;
+  if (kroNetConfigEtherGetLinkMode(KRO_NET_IF_ETH0, &mode) < 0) return 0;
+  return (mode & KRO_NET_ETHER_LINK_PRESENT) != 0 ? KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED
+                                                  : KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED;
+}
+
+int32_t WaitForCable(KroNetCtlContext& context) {
+  // So that there is an event for a cable that has been plugged in all along.
+  int32_t result = kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
+  if (result < 0) return result;
+  do {
+    result = _kro_net_ctl_wait_event(context);
+  } while (result == 0 || result == KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED);
+  return result == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED ? 0 : result;
+}
+
+// With PPPoE the settings' MTU is that of the session.
+int32_t InterfaceMtu(const KroNetCtlConnectConf& conf) {
+  return conf.ip_method == KRO_NET_CTL_IP_PPPOE || conf.mtu == 0 ? kLargestMtu : conf.mtu;
+}
+
+KroNetEtherAddr _kro_net_ctl_get_ether_addr(int32_t interface) {
+  KroNetIfRecord record = {};
+  kroNetGetIfList(interface, &record, 1);
+  return std::bit_cast<KroNetEtherAddr>(record.hardware_address);
+}
+
+}  // namespace
+
+int32_t _kro_net_ctl_connect(KroNetCtlContext& context) {
+  if (!context.enabled()) return KRO_NET_CTL_ERROR_NETWORK_DISABLED;
+  const Connection before = context.connection();
+  const bool wifi = before.conf.device == KRO_NET_CTL_DEVICE_WIFI;
+  const int32_t interface = wifi ? KRO_NET_IF_WLAN0 : KRO_NET_IF_ETH0;
+  if (before.interface == kNoInterface) {
+    context.Update([&](Connection& connection) { connection.interface = interface; });
+    if (const int32_t result = context.interfaces().BringUp(interface)) return result;
+  }
+  kroNetConfigSetIfmtu(interface, InterfaceMtu(before.conf));
+
+  if (const int32_t result = wifi ? JoinAccessPoint(context) : WaitForCable(context)) return result;
+  const KroNetEtherAddr ether_addr = _kro_net_ctl_get_ether_addr(interface);
+  context.Update([&](Connection& connection) {
+    connection.link_up = true;
+    connection.ether_addr = ether_addr;
+  });
+  return 0;
+}
+
+void _kro_net_ctl_disconnect(KroNetCtlContext& context) {
+  context.Update([](Connection& connection) { connection.link_up = false; });
+  if (context.connection().interface == KRO_NET_IF_WLAN0) {
+    kroNetConfigWlanInfraLeave(KRO_NET_IF_WLAN0);
+  }
+}
+
+int32_t TakeLinkEvents(KroNetCtlContext& context) {
+  return context.connection().interface == KRO_NET_IF_WLAN0 ? TakeWifiEvents(context.interfaces())
+                                                            : TakeCableEvents(context.interfaces());
+}
+
+}  // namespace net::ctl

@@ -1,0 +1,66 @@
+#include "net/netctl/ryx_callback.h"
+
+#include <atomic>
+#include <utility>
+
+#include "net/netctl/netctl.h"
+
+namespace {
+
+constexpr int32_t kHandle = 1;
+
+// Written only while _libnetctlCallback is not registered, or by it.
+struct Client {
+  void Send(const KroNetCtlRyxCallbackEvent& event) const { callback(event, argument); }
+
+  KroNetCtlRyxCallback callback;
+  void* argument;
+  int32_t callback_id;
+  bool connected;
+};
+
+Client client;
+std::atomic<bool> has_client = false;
+
+void _libnetctlCallback(int32_t old_state, int32_t new_state, int32_t cause, int32_t value, int32_t,
+                        void*) {
+  if (new_state == KRO_NET_CTL_STATE_IPOBTAINED) client.connected = true;
+
+  if (new_state == KRO_NET_CTL_STATE_DISCONNECTED && std::exchange(client.connected, false)) {
+    const bool on_request = cause == KRO_NET_CTL_CAUSE_DISCONNECT_REQUEST;
+    client.Send({KRO_NET_CTL_RYX_EVENT_DOWN,
+                 on_request ? KRO_NET_CTL_ERROR_DISCONNECTED_ON_REQUEST : value,
+                 {}});
+  } else if (new_state == KRO_NET_CTL_STATE_IPOBTAINING && old_state != new_state) {
+    client.Send({KRO_NET_CTL_RYX_EVENT_OBTAINING, 0, {}});
+  } else if (cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) {
+    KroNetCtlRyxCallbackEvent event = {KRO_NET_CTL_RYX_EVENT_OBTAINED, 0, {}};
+    kroNetCtlGetInfoHul(KRO_NET_CTL_INFO_IP_ADDRESS, event.ipAddress);
+    client.Send(event);
+  }
+}
+
+}  // namespace
+
+int32_t kroNetCtlRegisterCallbackRyx(KroNetCtlRyxCallback callback, void* argument,
+                                     int32_t* handle) {
+  if (callback == nullptr || handle == nullptr) return KRO_NET_CTL_ERROR_NULL;
+  if (has_client.exchange(true)) return KRO_NET_CTL_ERROR_CLIENT_EXISTS;
+  // The client first: the state thread is running, and may call at once.
+  client = {callback, argument, 0, false};
+  const int32_t result =
+      kroNetCtlRegisterCallbackHul(_libnetctlCallback, nullptr, &client.callback_id);
+  if (result == 0) {
+    *handle = kHandle;
+  } else {
+    has_client = false;
+  }
+  return result;
+}
+
+int32_t kroNetCtlUnregisterCallbackRyx(int32_t handle) {
+  if (handle != kHandle || !has_client) return KRO_NET_CTL_ERROR_NO_SUCH_CLIENT;
+  kroNetCtlUnregisterCallbackHul(client.callback_id);
+  has_client = false;
+  return 0;
+}

@@ -1,0 +1,98 @@
+// The four states of a connection.
+//
+//   disconnected --request, retry--> connecting --link up--> obtaining --address--> obtained
+//
+// A link that is lost while obtaining, or a Wi-Fi link once the address is there, leads back to
+// connecting with the interface up; an address that is there stays, and the way on skips obtaining.
+// Every other failure, and a disconnect request, takes all down and ends in disconnected.
+
+#include <algorithm>
+
+#include "net/netctl/context.h"
+#include "net/netctl/settings.h"
+
+namespace net::ctl {
+namespace {
+
+bool IsWifiLinkLoss(int32_t error) {
+  return error == KRO_NET_CTL_ERROR_WIFI_LINK_LOST || error == KRO_NET_CTL_ERROR_WIFI_DROPPED;
+}
+
+Transition Reconnect(KroNetCtlContext& context, int32_t lost_link_error) {
+  context.lost_link_error = lost_link_error;
+  _kro_net_ctl_disconnect(context);
+  return {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_CAUSE_LINK_LOST};
+}
+
+void ForgetConnection(Connection& connection) {
+  connection.interface = kNoInterface;
+  connection.ip.reset();
+  if (UsesAoss(connection.conf)) {
+    std::ranges::fill(connection.conf.ssid, '\0');
+    connection.conf.security = KRO_NET_WIFI_SECURITY_NONE;
+  }
+}
+
+Transition TearDown(KroNetCtlContext& context, int32_t error) {
+  // Without an interface nothing has been set, and the routes that there are belong to others.
+  if (const int32_t interface = context.connection().interface; interface != kNoInterface) {
+    _kro_net_ctl_stop_all_submodules(context);
+    _kro_net_ctl_disconnect(context);
+    context.interfaces().BringDown(interface);
+  }
+  context.lost_link_error = 0;
+  context.Update(ForgetConnection);
+  context.EndRun();
+  if (error == KRO_NET_CTL_ERROR_INTERRUPTED) {
+    return {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_DISCONNECT_REQUEST};
+  }
+  return {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_ERROR, error};
+}
+
+}  // namespace
+
+Transition _kro_net_ctl_disconnected(KroNetCtlContext& context) {
+  switch (context.WaitIdle()) {
+    case kStopRequest:
+      return {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_DISCONNECT_REQUEST};
+    case kStartRequest:
+      return {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_CAUSE_CONNECT_REQUEST};
+    case kRetry:
+      return {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_CAUSE_RETRY};
+    default:
+      return context.Stay();
+  }
+}
+
+Transition _kro_net_ctl_connecting(KroNetCtlContext& context) {
+  const bool reconnecting = context.lost_link_error != 0;
+  int32_t result = 0;
+  if (!reconnecting && UsesAoss(context.connection().conf)) result = ChooseAossAccessPoint(context);
+  if (result == 0) result = _kro_net_ctl_connect(context);
+  if (result != 0) {
+    // The news is that the link was lost, not that it couldn't be made again.
+    const bool link_stays_lost = reconnecting && result != KRO_NET_CTL_ERROR_INTERRUPTED;
+    return TearDown(context, link_stays_lost ? context.lost_link_error : result);
+  }
+  context.lost_link_error = 0;
+  const bool has_address = context.connection().ip.has_value();
+  return {has_address ? KRO_NET_CTL_STATE_IPOBTAINED : KRO_NET_CTL_STATE_IPOBTAINING,
+          KRO_NET_CTL_CAUSE_LINK_UP};
+}
+
+Transition _kro_net_ctl_ipobtaining(KroNetCtlContext& context) {
+  const int32_t result = ObtainAddress(context);
+  if (IsWifiLinkLoss(result) || IsCableEvent(result)) return Reconnect(context, result);
+  if (result != 0) return TearDown(context, result);
+  const IpInfo ip = _kro_net_ctl_get_ip_info(context.connection());
+  context.Update([&](Connection& connection) { connection.ip = ip; });
+  return {KRO_NET_CTL_STATE_IPOBTAINED, KRO_NET_CTL_CAUSE_IP_OBTAINED};
+}
+
+Transition _kro_net_ctl_ipobtained(KroNetCtlContext& context) {
+  int32_t error = 0;
+  while (error == 0) error = _kro_net_ctl_wait_event(context);
+  return IsWifiLinkLoss(error) ? Reconnect(context, error) : TearDown(context, error);
+}
+
+}  // namespace net::ctl

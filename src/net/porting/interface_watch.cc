@@ -1,0 +1,91 @@
+#include "net/porting/interface_watch.h"
+
+#include <algorithm>
+
+#include "net/config/interface_config.h"
+#include "net/libnet/clock.h"
+#include "net/libnet/event_callback.h"
+#include "net/libnet/net_error.h"
+
+namespace net {
+namespace {
+
+// In microseconds.
+constexpr int64_t kLongestSwitch = 3'000'000;
+constexpr int32_t kSwitchSlice = 100'000;
+
+}  // namespace
+
+InterfaceWatch::InterfaceWatch(std::initializer_list<int32_t> interfaces) {
+  for (int32_t interface : interfaces) interfaces_[interface].watched = true;
+}
+
+int32_t InterfaceWatch::Start() {
+  // By this one the socket layer learns of interfaces that appear.
+  int32_t result = kroNetEventCallbackCreate(KRO_NET_IF_ALL, OnEvents, this, 0);
+  for (int32_t interface = 0; interface < KRO_NET_IF_COUNT && result >= 0; ++interface) {
+    if (interfaces_[interface].watched) {
+      result = kroNetEventCallbackCreate(interface, OnEvents, this, 0);
+    }
+  }
+  return result;
+}
+
+void InterfaceWatch::Stop() {
+  kroNetEventCallbackDestroy(KRO_NET_IF_ALL, 0);
+  for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
+    if (interfaces_[interface].watched) kroNetEventCallbackDestroy(interface, 0);
+  }
+}
+
+// Only takes notes, since it runs with the socket layer's lock held.
+uint64_t InterfaceWatch::OnEvents(int32_t interface, uint64_t events, void* watch, void*) {
+  if (interface == KRO_NET_IF_ALL) return 0;
+  Interface& notes = static_cast<InterfaceWatch*>(watch)->interfaces_[interface];
+  notes.events |= events;
+  if ((events & platform::kInterfaceError) != 0) {
+    const int32_t result = kroNetEventCallbackGetError(interface, &notes.error, 0);
+    if (result < 0) notes.error = result;
+  }
+  return 0;
+}
+
+void InterfaceWatch::Collect(int32_t timeout) { kroNetEventCallbackWaitCB(timeout, nullptr, 0); }
+
+uint64_t InterfaceWatch::Take(int32_t interface, uint64_t wanted) {
+  uint64_t& events = interfaces_[interface].events;
+  const uint64_t taken = events & wanted;
+  events &= ~wanted;
+  return taken;
+}
+
+void InterfaceWatch::Discard() {
+  Collect();
+  for (Interface& interface : interfaces_) interface.events = 0;
+}
+
+int32_t InterfaceWatch::BringUp(int32_t interface) {
+  return Switch(interface, kroNetConfigUpInterface, platform::kInterfaceUp);
+}
+
+int32_t InterfaceWatch::BringDown(int32_t interface) {
+  return Switch(interface, kroNetConfigDownInterface, platform::kInterfaceDown);
+}
+
+int32_t InterfaceWatch::Switch(int32_t interface, int32_t (*request)(int32_t), uint64_t done) {
+  const uint64_t answers = done | platform::kInterfaceError;
+  Collect();
+  Take(interface, answers);
+  // No event follows a request that has failed.
+  if (const int32_t result = request(interface); result < 0) return result;
+
+  for (const int64_t deadline = MonotonicTime() + kLongestSwitch;;) {
+    Collect(kSwitchSlice);
+    const uint64_t answer = Take(interface, answers);
+    if ((answer & platform::kInterfaceError) != 0) return std::min(interfaces_[interface].error, 0);
+    if (answer != 0) return 0;
+    if (MonotonicTime() > deadline) return kTimedOut;
+  }
+}
+
+}  // namespace net

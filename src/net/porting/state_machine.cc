@@ -1,0 +1,165 @@
+#include "net/porting/state_machine.h"
+
+#include <bit>
+#include <chrono>
+
+#include "net/libnet/clock.h"
+#include "system/kernel/threads.h"
+
+namespace net {
+namespace {
+
+constexpr std::chrono::milliseconds kSlice(100);
+
+constexpr uint32_t kIdleEvents = kTerminate | kStopRequest | kRestartRequest | kStartRequest;
+constexpr uint32_t kRunEvents = kStopRequest | kRestartRequest | kFailure | kAddressObtained;
+
+Event FirstOf(uint32_t events) {
+  return events == 0 ? kNoEvent : static_cast<Event>(1u << std::countr_zero(events));
+}
+
+}  // namespace
+
+int32_t StateMachine::Launch(const char* name, uint32_t stack_size, int32_t priority) {
+  priority_ = priority;
+  std::future<int32_t> launched = launched_.get_future();
+  const auto run = [](void* machine) -> void* {
+    static_cast<StateMachine*>(machine)->Run();
+    return nullptr;
+  };
+  const sched_param scheduling = {priority};
+  pthread_attr_t attributes;
+  pthread_t thread = {};
+  kroPthreadAttrInit(&attributes);
+  kroPthreadAttrSetstacksize(&attributes, stack_size);
+  kroPthreadAttrSetschedparam(&attributes, &scheduling);
+  const int32_t result = kroPthreadCreate(&thread, &attributes, run, this, name);
+  kroPthreadAttrDestroy(&attributes);
+  if (result != 0) return result;
+  thread_ = thread;
+  return launched.get();
+}
+
+void StateMachine::Terminate() {
+  if (!thread_) return;
+  {
+    base::Lock hold(lock);
+    retry_mode_ = false;
+    events_.Set(kStopRequest | kTerminate);
+  }
+  kroPthreadJoin(*thread_, nullptr);
+  thread_.reset();
+}
+
+void StateMachine::RequestStart(bool retry_mode) {
+  ready_ = false;
+  retry_mode_ = retry_mode;
+  events_.Set(kStartRequest);
+}
+
+void StateMachine::RequestStop() {
+  base::Lock hold(lock);
+  retry_mode_ = false;
+  events_.Set(kStopRequest);
+}
+
+void StateMachine::PostFailure(int32_t error) {
+  failure_ = error;
+  events_.Set(kFailure);
+}
+
+void StateMachine::Run() {
+  const int32_t result = interfaces_.Start();
+  launched_.set_value(result);
+  if (result == 0) RunStates();
+  interfaces_.Stop();
+}
+
+void StateMachine::RunStates() {
+  UpdateEnabled();
+  for (;;) {
+    const Transition step = RunState(state_);
+    if (terminated_) return;
+    if (Take(kScanRequest)) ServeScanRequest();
+    cause_ = step.cause;
+    Report(state_.exchange(step.state), step);
+  }
+}
+
+void StateMachine::Report(int32_t old_state, const Transition& step) {
+  callbacks_.CallAll(old_state, step.state, step.cause, step.value);
+}
+
+Event StateMachine::WaitSlice(uint32_t wanted) {
+  events_.Wait(wanted | kScanRequest, kSlice);
+  if (Take(kScanRequest)) ServeScanRequest();
+  interfaces_.Collect();
+  return FirstOf(events_.Take(wanted));
+}
+
+Event StateMachine::Wait() {
+  for (;;) {
+    if (const Event event = WaitSlice(kRunEvents)) return event;
+    if (const int32_t error = TakeLinkFailure()) {
+      failure_ = error;
+      return kFailure;
+    }
+    UpdateEnabled();
+    if (!enabled_) return kDisabled;
+  }
+}
+
+Event StateMachine::WaitIdle() {
+  interfaces_.Discard();
+  Take(kFailure | kAddressObtained);
+  const Event event = WaitForRequestOrRetry();
+  terminated_ = event == kTerminate;
+  if (event == kStopRequest || event == kRestartRequest) {
+    // These beat a start request, also one that has been accepted since.
+    base::Lock hold(lock);
+    Take(kStartRequest);
+    ready_ = true;
+    if (event == kStopRequest) retry_mode_ = false;
+  }
+  return event;
+}
+
+Event StateMachine::WaitForRequestOrRetry() {
+  for (;;) {
+    if (const Event event = WaitSlice(kIdleEvents)) return event;
+    const bool was_enabled = enabled_;
+    UpdateEnabled();
+    if (!retry_mode()) continue;
+    if (was_enabled && !enabled_) return kDisabled;
+    if (!enabled_) continue;
+    if (const Event event = BeginRetry()) return event;
+  }
+}
+
+// kNoEvent if a request has come in between.
+Event StateMachine::BeginRetry() {
+  if (events_.Wait(kStopRequest, pacing_.Delay(MonotonicTime()))) return kNoEvent;
+  base::Lock hold(lock);
+  if (!ready_ || !retry_mode_) return kNoEvent;
+  ready_ = false;
+  return kRetry;
+}
+
+void StateMachine::EndRun() {
+  base::Lock hold(lock);
+  ready_ = true;
+}
+
+// A setting that is missing stays so, and the registry logs every question for it.
+void StateMachine::UpdateEnabled() {
+  int32_t enabled = 0;
+  enabled_is_readable_ = enabled_is_readable_ && ReadEnabled(&enabled) == 0;
+  if (enabled_is_readable_) enabled_ = enabled != 0;
+}
+
+bool StateMachine::retry_mode() const {
+  base::Lock hold(lock);
+  return retry_mode_;
+}
+
+}  // namespace net
