@@ -8,12 +8,10 @@
 
 #include <memory>
 #include <new>
-#include <string_view>
 
 namespace ssl {
 
 struct OpensslFree {
-  void operator()(ASN1_INTEGER* number) const { ASN1_INTEGER_free(number); }
   void operator()(BIGNUM* number) const { BN_free(number); }
   void operator()(BIO* bio) const { BIO_free(bio); }
   void operator()(EVP_PKEY* key) const { EVP_PKEY_free(key); }

@@ -144,7 +144,25 @@ struct KroSslCaCerts {
 int32_t kroSslGetCaCerts(int32_t context, KroSslCaCerts* certs);
 int32_t kroSslFreeCaCerts(int32_t context, KroSslCaCerts* certs);
 
-// Reads the entries of an issuer group (1 to 14, or 0 for all) that `mask` names (-1: the group's
+enum KroSslIssuerGroup : int32_t {
+  KRO_SSLCERT_ISSUER_ALL,
+  KRO_SSLCERT_ISSUER_KRO,  // 1: the system's own
+  KRO_SSLCERT_ISSUER_GODADDY,
+  KRO_SSLCERT_ISSUER_GEOTRUST,
+  KRO_SSLCERT_ISSUER_COMODO,
+  KRO_SSLCERT_ISSUER_VERISIGN,
+  KRO_SSLCERT_ISSUER_THAWTE,
+  KRO_SSLCERT_ISSUER_GLOBALSIGN,
+  KRO_SSLCERT_ISSUER_ENTRUST,
+  KRO_SSLCERT_ISSUER_DIGICERT,
+  KRO_SSLCERT_ISSUER_RSA,
+  KRO_SSLCERT_ISSUER_CYBERTRUST,
+  KRO_SSLCERT_ISSUER_STARTCOM,
+  KRO_SSLCERT_ISSUER_SECOM,
+  KRO_SSLCERT_ISSUER_TRUSTWAVE,  // 14
+};
+
+// Reads the entries of an issuer group that `mask` names (-1: the group's
 // default, or all) into `buffer`, appends them to `*list` and returns their number. `needed`
 // becomes the size that this takes; without list or buffer nothing else is done.
 struct KroSslCaNode {

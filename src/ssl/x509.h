@@ -24,6 +24,10 @@ inline Owned<X509> CertificateFromPem(std::string_view pem) {
 // An encrypted key can't be read: nobody is asked for a password.
 Owned<EVP_PKEY> KeyFromPem(std::string_view pem);
 
+inline bool HasSubject(const X509* certificate, const X509_NAME* name) {
+  return X509_NAME_cmp(X509_get_subject_name(certificate), name) == 0;
+}
+
 Bytes DerOf(const X509* certificate);
 // As the certificate encodes it, with the zero byte that keeps it positive.
 Bytes SerialOf(const X509* certificate);
