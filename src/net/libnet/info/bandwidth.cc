@@ -1,6 +1,5 @@
 #include "net/libnet/info/bandwidth.h"
 
-#include <optional>
 #include <type_traits>
 
 #include "net/libnet/guard.h"
@@ -12,15 +11,22 @@ namespace {
 // Hands a constant record to the kernel, or has the kernel fill in another.
 template <typename Record>
 int32_t Exchange(platform::NetworkCommand command, Record* record, int32_t flags,
-                 std::optional<int32_t> interface = {}) {
+                 int32_t kernel_index = -1) {
   return net::Locked([&] {
     if (record == nullptr || flags != 0) return net::kInvalid;
-    const int32_t kernel_index = interface ? kroNetGetNameToIndex(*interface) : -1;
-    if (interface && kernel_index < 0) return net::kInvalid;
     auto copy = *record;
     const int32_t result = net::libnet_syscall_control(kernel_index, command, &copy);
     if constexpr (!std::is_const_v<Record>) *record = copy;
     return result;
+  });
+}
+
+template <typename Record>
+int32_t ExchangeFor(int32_t interface, platform::NetworkCommand command, Record* record,
+                    int32_t flags) {
+  return net::Guarded([&] {
+    const int32_t kernel_index = kroNetGetNameToIndex(interface);
+    return kernel_index < 0 ? net::kInvalid : Exchange(command, record, flags, kernel_index);
   });
 }
 
@@ -45,12 +51,12 @@ int32_t kroNetBandwidthControlGetDefaultParam(KroNetBandwidthParam* parameters, 
 
 int32_t kroNetBandwidthControlSetIfParam(int32_t interface, const KroNetBandwidthParam* parameters,
                                          int32_t flags) {
-  return Exchange(platform::kSetInterfaceBandwidth, parameters, flags, interface);
+  return ExchangeFor(interface, platform::kSetInterfaceBandwidth, parameters, flags);
 }
 
 int32_t kroNetBandwidthControlGetIfParam(int32_t interface, KroNetBandwidthParam* parameters,
                                          int32_t flags) {
-  return Exchange(platform::kGetInterfaceBandwidth, parameters, flags, interface);
+  return ExchangeFor(interface, platform::kGetInterfaceBandwidth, parameters, flags);
 }
 
 int32_t net::libnet_bandwidth_control_get_process_list(ProcessList* list, int32_t flags) {
