@@ -69,8 +69,8 @@ enum KroNetDhcpEvent : int32_t {
   KRO_NET_DHCP_EVENT_LEASE_EXTENDED = 2,
   KRO_NET_DHCP_EVENT_RENEWING = 3,
   KRO_NET_DHCP_EVENT_REBINDING = 4,
-  // The only one with a code: net::dhcp::kAddressInUse or kLeaseLost. The unit then looks for a
-  // server again; a lost lease's address stays on the interface.
+  // The only one with a code: net::dhcp::kAddressInUse, kLeaseLost, or why the interface has not
+  // taken an address. The unit then looks for a server again; a lost lease's address stays.
   KRO_NET_DHCP_EVENT_ERROR = 5,
   KRO_NET_DHCP_EVENT_AUTOIP_SET = 6,  // the search for a server goes on
   // Just before 0 and 6. The information calls already tell the new address.

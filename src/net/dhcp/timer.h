@@ -1,0 +1,59 @@
+// Timers on the socket layer's monotonic clock. A list and its timers are not safe from several
+// threads: their owner's lock guards them.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <utility>
+
+namespace net::dhcp {
+
+class Timer;
+
+// The armed timers, the earliest first. Outlives its timers.
+class TimerList {
+ public:
+  // `wake` is called when a timer is armed that comes before all others.
+  explicit TimerList(std::function<void()> wake) : wake_(std::move(wake)) {}
+  TimerList(const TimerList&) = delete;
+  TimerList& operator=(const TimerList&) = delete;
+
+  // Fires the timers that are due or within a millisecond of it; equal ones in the order of their
+  // arming. Returns the milliseconds to the next one, -1 if there is none. As microseconds they fit
+  // in 32 bits: a longer wait is told in parts.
+  int32_t dhcp_timeprocess();
+
+ private:
+  friend class Timer;
+
+  const std::function<void()> wake_;
+  Timer* first_ = nullptr;
+};
+
+// Needs no memory but its own, so arming cannot fail. Its end cancels it.
+class Timer {
+ public:
+  explicit Timer(TimerList& list) : list_(list) {}
+  ~Timer() { dhcp_timecan(); }
+  Timer(const Timer&) = delete;
+  Timer& operator=(const Timer&) = delete;
+
+  // Arms it, in place of what it was armed for. When `action` runs the timer is not armed any more;
+  // the action may arm it again, or destroy it.
+  void dhcp_timeout(std::chrono::milliseconds delay, std::function<void()> action);
+  // Cancels it, if it is armed.
+  void dhcp_timecan();
+
+  bool armed() const { return action_ != nullptr; }
+
+ private:
+  friend class TimerList;
+
+  TimerList& list_;
+  Timer* next_ = nullptr;
+  int64_t expiry_ = 0;  // microseconds
+  std::function<void()> action_;
+};
+
+}  // namespace net::dhcp
