@@ -33,9 +33,9 @@ struct Challenge {
 };
 
 // In the order of an export.
-constexpr std::array kChallengeTexts = {&Challenge::realm,     &Challenge::qop,
-                                        &Challenge::nonce,     &Challenge::opaque,
-                                        &Challenge::algorithm, &Challenge::domain};
+inline constexpr std::array kChallengeTexts = {&Challenge::realm,     &Challenge::qop,
+                                               &Challenge::nonce,     &Challenge::opaque,
+                                               &Challenge::algorithm, &Challenge::domain};
 
 // Reads the first challenge in the header of a response with that status. kNotFound when there is
 // none, kBadResponse when it is empty, kUnknownAuthType when it is neither Basic nor Digest.
