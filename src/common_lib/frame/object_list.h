@@ -11,6 +11,7 @@
 #include <memory_resource>
 #include <new>
 #include <utility>
+#include <vector>
 
 #include "base/mutex.h"
 
@@ -51,6 +52,14 @@ class ObjectList {
     base::Lock hold(lock_);
     auto node = objects_.extract(id);
     return node ? std::move(node.mapped()) : nullptr;
+  }
+
+  // By id, in memory of the process.
+  std::vector<std::shared_ptr<Object>> All() const EXCLUDES(lock_) {
+    base::Lock hold(lock_);
+    std::vector<std::shared_ptr<Object>> all;
+    for (const auto& [id, object] : objects_) all.push_back(object);
+    return all;
   }
 
   // Needs no memory.
