@@ -20,7 +20,7 @@ struct Credential {
 };
 
 struct CertificateOrder {
-  std::string name;                          // the common name
+  std::string name = {};                     // the common name
   const Credential* issuer = nullptr;        // null: it signs itself
   bool is_authority = false;                 // a root or an intermediate; else a server or a client
   std::vector<std::string> host_names = {};  // its subjectAltName, if any

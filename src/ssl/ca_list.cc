@@ -48,8 +48,8 @@ auto IdentityOf(const struct stat& file) {
                     file.st_ctim.tv_nsec);
 }
 
-// Parsing the whole list takes as long as twenty handshakes. Failures are not remembered: a file
-// that is still being written may become whole without a change of its identity.
+// A search that misses goes through the whole list, and parsing is slow. Failures are not
+// remembered: a file that is still being written may become whole without a change of its identity.
 class ParsedCas {
  public:
   TrustedIssuer Find(const X509_NAME* name, int32_t last_group) EXCLUDES(lock_) {

@@ -112,6 +112,11 @@ void Connection::SetCallback(KroSslVerifyCallback callback, void* argument) {
   verification_.callback_argument = argument;
 }
 
+uint32_t Connection::SessionNumber() {
+  base::Lock hold(lock_);
+  return session_ ? ended_sessions_ + 1 : 0;
+}
+
 void Connection::GetError(int32_t* error, uint32_t* faults) {
   base::Lock hold(lock_);
   *error = verification_.last_error;

@@ -35,6 +35,9 @@ class Connection {
   void SetCallback(KroSslVerifyCallback callback, void* argument) EXCLUDES(lock_);
   void GetError(int32_t* error, uint32_t* faults) EXCLUDES(lock_);
 
+  // 0 without a session.
+  uint32_t SessionNumber() EXCLUDES(lock_);
+
   int32_t id = 0;
 
  private:

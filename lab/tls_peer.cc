@@ -1,0 +1,86 @@
+#include "lab/tls_peer.h"
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <csignal>
+#include <stdexcept>
+
+#include "ssl/x509.h"
+
+namespace lab {
+namespace {
+
+// What the session has written since its handshake.
+std::string TakeWritten(SSL* session) {
+  std::string bytes(BIO_pending(SSL_get_wbio(session)), '\0');
+  BIO_read(SSL_get_wbio(session), bytes.data(), static_cast<int>(bytes.size()));
+  return bytes;
+}
+
+}  // namespace
+
+TlsPeer::TlsPeer(const Credential& credential)
+    : settings_(ssl::OwnNew(SSL_CTX_new(TLS_server_method()))),
+      listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+  sockaddr_in address = {};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  auto* const any_address = reinterpret_cast<sockaddr*>(&address);
+  socklen_t size = sizeof address;
+  if (!SSL_CTX_use_cert_and_key(settings_.get(),
+                                ssl::CertificateFromPem(credential.certificate).get(),
+                                ssl::KeyFromPem(credential.key).get(), nullptr, 1) ||
+      bind(listener_.get(), any_address, size) != 0 || listen(listener_.get(), 16) != 0 ||
+      getsockname(listener_.get(), any_address, &size) != 0) {
+    throw std::runtime_error("Can't start the TLS peer");
+  }
+  port_ = ntohs(address.sin_port);
+}
+
+void TlsPeer::Accept() {
+  socket_ = base::Descriptor(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC));
+}
+
+bool TlsPeer::Handshake() {
+  // OpenSSL writes its part without MSG_NOSIGNAL. The signal is the writing thread's.
+  sigset_t broken_pipe;
+  sigemptyset(&broken_pipe);
+  sigaddset(&broken_pipe, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &broken_pipe, nullptr);
+
+  session_ = ssl::OwnNew(SSL_new(settings_.get()));
+  SSL_set_fd(session_.get(), socket_.get());
+  const bool done = SSL_accept(session_.get()) == 1;
+  SSL_set0_wbio(session_.get(), BIO_new(BIO_s_mem()));
+  return done;
+}
+
+std::string TlsPeer::Receive(size_t size) {
+  std::string data(size, '\0');
+  size_t done = 0;
+  size_t more;
+  while (done < size && SSL_read_ex(session_.get(), &data[done], size - done, &more)) done += more;
+  data.resize(done);
+  return data;
+}
+
+bool TlsPeer::heard_goodbye() const {
+  return (SSL_get_shutdown(session_.get()) & SSL_RECEIVED_SHUTDOWN) != 0;
+}
+
+std::string TlsPeer::Encrypt(std::string_view data) {
+  SSL_write(session_.get(), data.data(), static_cast<int>(data.size()));
+  return TakeWritten(session_.get());
+}
+
+std::string TlsPeer::Goodbye() {
+  SSL_shutdown(session_.get());
+  return TakeWritten(session_.get());
+}
+
+void TlsPeer::SendRaw(std::string_view bytes) {
+  send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+}
+
+}  // namespace lab

@@ -1,0 +1,44 @@
+// The server's end of TLS connections on loopback, inside the process: for who must say what it
+// does at each moment. Everything blocks. Failures to set it up throw std::runtime_error.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "base/descriptor.h"
+#include "lab/certificates.h"
+#include "ssl/openssl_ptr.h"
+
+namespace lab {
+
+class TlsPeer {
+ public:
+  explicit TlsPeer(const Credential& credential);
+
+  uint16_t port() const { return port_; }
+
+  // Takes the next TCP connection in place of the last.
+  void Accept();
+  bool Handshake();
+  // Fewer bytes if the connection ends.
+  std::string Receive(size_t size);
+  // Whether what has ended Receive was the client's close_notify.
+  bool heard_goodbye() const;
+
+  // The records that would carry `data`, for SendRaw.
+  std::string Encrypt(std::string_view data);
+  std::string Goodbye();
+  void SendRaw(std::string_view bytes);
+  void Send(std::string_view data) { SendRaw(Encrypt(data)); }
+  void Disconnect() { socket_ = {}; }
+
+ private:
+  const ssl::Owned<SSL_CTX> settings_;
+  const base::Descriptor listener_;
+  uint16_t port_;
+  base::Descriptor socket_;
+  ssl::Owned<SSL> session_;
+};
+
+}  // namespace lab
