@@ -13,8 +13,7 @@ namespace {
 void _kro_net_ctl_up_lo0() {
   constexpr KroNetInAddr kAddress = net::Ipv4(127, 0, 0, 1);
   kroNetConfigUpInterface(KRO_NET_IF_LO0);
-  // Not "set", which would take the address away for a moment if it is there already.
-  kroNetConfigAddIfaddr(KRO_NET_IF_LO0, &kAddress, nullptr, nullptr);
+  kroNetConfigSetIfaddr(KRO_NET_IF_LO0, &kAddress, nullptr, nullptr);
 }
 
 int32_t ConnectAsInRegistry(bool retry_mode) {

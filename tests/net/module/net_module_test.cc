@@ -1,0 +1,101 @@
+// Both state machines together, and the settings that switch them on and off.
+
+#include "net/module/net_module.h"
+
+#include <atomic>
+#include <thread>
+
+#include "net/apctl/apctl.h"
+#include "net/netctl/netctl_fixture.h"
+
+// The registry never changes while the process runs, so the linker leads its integers through here.
+std::atomic<bool> switched_off = false;
+std::atomic<int> missing_settings_asked = 0;
+extern "C" int32_t __real__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value);
+extern "C" int32_t __wrap__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value) {
+  const int32_t result = __real__Z15kroRegMgrGetIntjPi(id, value);
+  if (result != 0) ++missing_settings_asked;
+  const bool is_switch = id == setting::kNetworkInStandby || id == setting::kAccessPointEnabled;
+  if (is_switch && switched_off) *value = 0;
+  return result;
+}
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+class NetModuleTest : public NetCtlTest {
+ protected:
+  ~NetModuleTest() override { netTerm(); }
+
+  // As netInit, but with the callbacks in place before the first step.
+  void StartBoth(const SettingChanges& changes) {
+    Init(changes);
+    ASSERT_EQ(kroNetApctlInitHul(0x8000, 20), 0);
+    int32_t id;
+    ASSERT_EQ(kroNetApctlRegisterCallbackHul(StepRecorder::Record, &ap_steps_, &id), 0);
+    ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
+    ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
+  }
+
+  void ExpectQuiet() {
+    std::this_thread::sleep_for(400ms);
+    EXPECT_THAT(steps_.Rest(), ElementsAre());
+    EXPECT_THAT(ap_steps_.Rest(), ElementsAre());
+  }
+
+  StepRecorder ap_steps_;
+};
+
+TEST_F(NetModuleTest, StartsBothAndTakesThemDownAgain) {
+  LoadSettings(StaticEthernet("10.7.0.7"));
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_EQ(netInit(), 0);
+    lab::Run(
+        "until ip -o a | grep -q 10.7.0.7 && ip -o a | grep -q 192.168.52.1; do sleep 0.01; done");
+    EXPECT_EQ(Code(kroNetCtlConnectHul()), 0x80412187);
+    EXPECT_EQ(netTerm(), 0);
+    EXPECT_EQ(lab::Run("ip link show up"), "");
+  }
+}
+
+TEST_F(NetModuleTest, KeepsAccessPointControlWhenNetworkControlFails) {
+  Init();
+  EXPECT_EQ(Code(netInit()), 0x80412182);
+  int32_t state = -1;
+  EXPECT_EQ(kroNetApctlGetStateHul(&state), 0);
+  EXPECT_EQ(state, 0);
+}
+
+TEST_F(NetModuleTest, FollowsItsSwitches) {
+  switched_off = true;
+  StartBoth(StaticEthernet("10.7.0.7"));
+  ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x8041210d}}));
+  ASSERT_TRUE(ap_steps_.Follow({{0, 1, 1}, {1, 0, 4, 0x8041298e}}));
+  ExpectQuiet();
+  int32_t enabled = -1;
+  EXPECT_EQ(kroNetCtlGetNetFlagIntHul(&enabled), 0);
+  EXPECT_EQ(enabled, 0);
+
+  switched_off = false;
+  ASSERT_TRUE(steps_.Follow({kRetried, kLinkUp, kObtained}));
+  ASSERT_TRUE(ap_steps_.Follow({{0, 1, 5}, {1, 2, 2}, {2, 3, 3}}));
+
+  switched_off = true;
+  ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x8041210d}}));
+  ASSERT_TRUE(ap_steps_.Follow({{3, 0, 4, 0x8041298e}}));
+  EXPECT_FALSE(IsUp("eth0") || IsUp("wlan1"));
+  ExpectQuiet();
+}
+
+// The registry logs every question for a setting that it lacks.
+TEST_F(NetModuleTest, AsksOnlyOnceForASwitchThatIsMissing) {
+  StartBoth({{"NetworkEnabled", std::nullopt}, {"AccessPointInStandby", std::nullopt}});
+  ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x8041210d}}));
+  ASSERT_TRUE(ap_steps_.Follow({{0, 1, 1}, {1, 0, 4, 0x8041298e}}));
+  ExpectQuiet();
+  EXPECT_LE(missing_settings_asked, 3) << "once by each thread";
+}
+
+}  // namespace
