@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <fstream>
 #include <functional>
 #include <string>
 
@@ -51,11 +52,11 @@ class ChildProcess {
     if (write(input_, text.data(), text.size()) < 0) abort();
   }
 
-  // Reads until the output contains `text`; false when the program ends or half a minute passes
-  // before.
-  bool WaitFor(const std::string& text) {
+  // Reads until the output contains `text` that often; false when the program ends or half a minute
+  // passes before.
+  bool WaitFor(const std::string& text, size_t times = 1) {
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-    while (output_.find(text) == output_.npos) {
+    while (Count(text) < times) {
       if (std::chrono::steady_clock::now() > deadline || !Read()) return false;
     }
     return true;
@@ -72,6 +73,24 @@ class ChildProcess {
   }
 
   const std::string& output() const { return output_; }
+
+  // How often `text` is in what has been read so far.
+  size_t Count(const std::string& text) const {
+    size_t count = 0;
+    for (size_t at = 0; (at = output_.find(text, at)) != output_.npos; at += text.size()) ++count;
+    return count;
+  }
+
+  // What the program has used so far.
+  std::chrono::milliseconds ProcessorTime() const {
+    std::ifstream stat("/proc/" + std::to_string(pid_) + "/stat");
+    std::string word;
+    for (int field = 1; field < 14; ++field) stat >> word;
+    int64_t user;
+    int64_t system;
+    stat >> user >> system;
+    return std::chrono::milliseconds((user + system) * 1000 / sysconf(_SC_CLK_TCK));
+  }
 
  private:
   bool Read() {

@@ -1,6 +1,7 @@
 #include "shell/ryx_core/module_table.h"
 
 #include "common_lib/json/json_manager.h"
+#include "net/module/net_module.h"
 #include "shell/ryx_core/monitor.h"
 #include "shell/ryx_core/power_control/power_control.h"
 #include "system/kernel/process.h"
@@ -23,6 +24,7 @@ constexpr Module kModules[] = {
     {kCoreModuleName, HoldDisk, nullptr},
     {"RTC", kroRtcUtilInitialize, kroRtcUtilTerminate},
     {"UserService", StartUserService, kroUserServiceTerminate},
+    {"Net", netInit, netTerm},
     {"JSON", jsonInit, nullptr},
     {"RyxCoreMonitor", bymInit, bymTerm},
 };

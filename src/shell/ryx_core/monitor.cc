@@ -2,12 +2,25 @@
 
 #include <cstdio>
 
+#include "net/netctl/ryx_callback.h"
 #include "shell/ryx_core/libbym/libbym_api.h"
 
 namespace {
 
+// The channel insists on an argument for its callback, and gets this.
+struct {
+  int32_t network_handle;
+} glue;
+
 // The peer may ask, but this system has nothing to answer.
 int32_t kroBymCbFunc(KroBymCmdType, uint32_t, void*) { return 0; }
+
+void _libnetctlEventCbFunc(KroNetCtlRyxCallbackEvent event, void*) {
+  printf("[LibnetCallback] ryx callback eventType=%d, errorCode=0x%x, ipAdderess=%s\n",
+         event.eventType, event.errorCode, event.ipAddress);
+  const int32_t result = kroBymReport(KRO_BYM_REPORT_NETWORK, &event, sizeof event);
+  if (result < 0) printf("kroBymReport(0x%08x)\n", result);
+}
 
 int32_t Logged(const char* step, int32_t result) {
   if (result != 0) printf("[KroRyxCore] %s: 0x%x\n", step, result);
@@ -17,14 +30,17 @@ int32_t Logged(const char* step, int32_t result) {
 }  // namespace
 
 int32_t bymInit() {
-  static int32_t user_data;  // not used, but the channel insists on some
-  if (const int32_t result = Logged("kroBymInit", kroBymInit(kroBymCbFunc, &user_data))) {
-    return result;
-  }
+  int32_t result = Logged("kroBymInit", kroBymInit(kroBymCbFunc, &glue));
+  if (result != 0) return result;
+  result =
+      Logged("kroNetCtlRegisterCallbackRyx",
+             kroNetCtlRegisterCallbackRyx(_libnetctlEventCbFunc, nullptr, &glue.network_handle));
+  if (result != 0) return result;
   return Logged("kroStart", kroBymStart());
 }
 
 int32_t bymTerm() {
+  kroNetCtlUnregisterCallbackRyx(glue.network_handle);
   if (const int32_t result = Logged("kroBymStop", kroBymStop())) return result;
   return Logged("kroBymTerm", kroBymTerm());
 }

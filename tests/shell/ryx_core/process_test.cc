@@ -28,17 +28,6 @@ class ProcessTest : public testing::Test {
   TestDevice device_{"clock_shift = 100\n"};
 };
 
-// Processor time that a process has used so far.
-std::chrono::milliseconds ProcessorTime(pid_t pid) {
-  std::ifstream stat("/proc/" + std::to_string(pid) + "/stat");
-  std::string word;
-  for (int field = 1; field < 14; ++field) stat >> word;
-  int64_t user;
-  int64_t system;
-  stat >> user >> system;
-  return (user + system) * 1000ms / sysconf(_SC_CLK_TCK);
-}
-
 TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
   for (int signal : {SIGINT, SIGTERM, SIGUSR2, 31}) {
     SCOPED_TRACE(signal);
@@ -52,7 +41,8 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
          {"[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n",
           "[KroRyxCore] KernelRyxInit ", "[KroRyxCore] PowerControl ",
           "[KroRyxCore] KroRyxCoreMain ", "[KroRyxCore] RTC ", "[KroRyxCore] UserService ",
-          "[KroRyxCore] RyxCoreMonitor ", "[KroRyxCore] Completed initialization\n",
+          "[KroRyxCore] Net ", "[KroRyxCore] JSON ", "[KroRyxCore] RyxCoreMonitor ",
+          "[KroRyxCore] Completed initialization\n",
           "[KroPowerControl] Periodic Status Report: ", "[KroRyxCore] Start shutdown sequence\n",
           "[ryx shutdown] boot MainSoC. (cause 0x0, data 0x00000000 0 byte)\n"}) {
       position = process.output().find(line, position);
@@ -80,9 +70,9 @@ TEST_F(ProcessTest, StopsByASignalThatComesDuringTheStart) {
   ASSERT_TRUE(process.WaitFor("[KroRyxCore] hul/"));
   process.Signal(SIGTERM);
   EXPECT_EQ(process.Wait(), 0);
-  EXPECT_NE(process.output().find("Completed initialization\n[KroRyxCore] Start shutdown"),
-            std::string::npos)
-      << process.output();
+  EXPECT_EQ(process.Count("Completed initialization"), 1u) << process.output();
+  EXPECT_EQ(process.Count("Start shutdown"), 1u);
+  EXPECT_EQ(process.Count("Periodic Status Report"), 0u) << "the main loop has not run";
 }
 
 TEST_F(ProcessTest, TakesMonitorCommands) {
@@ -97,9 +87,9 @@ TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
     for (int descriptor : {0, 1, 2}) close(descriptor);
   });
   std::this_thread::sleep_for(1s);
-  const auto before = ProcessorTime(process.pid());
+  const auto before = process.ProcessorTime();
   std::this_thread::sleep_for(2s);
-  EXPECT_LE((ProcessorTime(process.pid()) - before).count(), 100);
+  EXPECT_LE((process.ProcessorTime() - before).count(), 100);
 
   // No file of the process may have taken the place of a standard stream.
   for (int descriptor : {0, 1, 2}) {
