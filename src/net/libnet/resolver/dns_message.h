@@ -65,7 +65,7 @@ Reply ReadReply(std::span<const uint8_t> message, const Question& question, Tran
 // options record has flags in that place, which are 0.
 uint32_t Lifetime(std::span<const uint8_t> message);
 
-// Makes a whole reply look like the complete one to the query with this id.
+// Gives a reply that has been read before the id of another query, and clears its mark "truncated".
 void Readdress(std::span<uint8_t> message, uint16_t id);
 
 }  // namespace net::dns
