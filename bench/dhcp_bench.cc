@@ -1,0 +1,69 @@
+// The time from link up to address, beside udhcpc against the same server, the lab's router. Both
+// wait half a second for a host that has the address already; the rest is what they take
+// themselves, for udhcpc with the start of its process and of its script.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <semaphore>
+#include <vector>
+
+#include "device_fixture.h"
+#include "lab/network_lab.h"
+#include "net/dhcp/dhcp_client.h"
+#include "net/libnet/interface_name.h"
+#include "net/libnet/library.h"
+
+namespace {
+
+// Of several connections, in seconds.
+template <typename Connect, typename Disconnect>
+double MedianTime(Connect connect, Disconnect disconnect) {
+  std::vector<double> times;
+  for (int i = 0; i < 9; ++i) {
+    lab::Run("ip link set eth0 up");
+    lab::AwaitLink("srv0");
+    const auto start = std::chrono::steady_clock::now();
+    connect();
+    times.push_back(
+        std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    EXPECT_NE(lab::Run("ip address show eth0").find("10.7.0.50/24"), std::string::npos);
+    disconnect();
+    lab::Run("ip link set eth0 down");
+  }
+  std::ranges::sort(times);
+  return times[times.size() / 2];
+}
+
+std::binary_semaphore address_set(0);
+
+void Connect() {
+  const auto callback = [](void*, int32_t event, int32_t) {
+    if (event == KRO_NET_DHCP_EVENT_ADDRESS_SET) address_set.release();
+  };
+  const KroNetDhcpParam parameters = {{}, "", "", 0, KRO_NET_DHCP_FLAG_NO_RELEASE};
+  ASSERT_EQ(kroNetDhcpStart(KRO_NET_IF_ETH0, callback, nullptr, 0, 0, &parameters), 0);
+  address_set.acquire();
+}
+
+// A test only so that it runs in the lab.
+TEST(DhcpBench, LinkUpToAddress) {
+  const TestDevice device(lab::OwnNetwork());
+  ASSERT_EQ(kroNetInit(), 0);
+  const std::filesystem::path script = device.folder() / "script";
+  std::ofstream(script) << R"(#!/bin/sh
+    [ $1 != bound ] || { ip address add $ip/$mask dev eth0; ip route add default via $router; })";
+  std::filesystem::permissions(script, std::filesystem::perms::owner_all);
+
+  const double ours = MedianTime(Connect, [] { kroNetDhcpStop(KRO_NET_IF_ETH0); });
+  const double peer =
+      MedianTime([&] { lab::Run("udhcpc -f -q -n -a500 -i eth0 -s " + script.string()); },
+                 [] { lab::Run("ip address flush dev eth0"); });
+  printf("link up to address: %.3f s, udhcpc %.3f s: %.2f times the peer's time\n", ours, peer,
+         ours / peer);
+}
+
+}  // namespace
