@@ -1,0 +1,76 @@
+#include "lab/web_server.h"
+
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+#include <thread>
+
+namespace lab {
+
+using namespace std::chrono_literals;
+
+std::string Content(const std::filesystem::path& file) {
+  std::ostringstream text;
+  text << std::ifstream(file).rdbuf();
+  return text.str();
+}
+
+// A trial connection would show in the server's log.
+bool AwaitListener(uint16_t port, pid_t server) {
+  char listening[32];
+  snprintf(listening, sizeof listening, ":%04X 00000000:0000 0A", port);
+  while (Content("/proc/net/tcp").find(listening) == std::string::npos) {
+    if (waitpid(server, nullptr, WNOHANG) != 0) return false;
+    std::this_thread::sleep_for(5ms);
+  }
+  return true;
+}
+
+WebServer WebServer::Nginx(const std::filesystem::path& folder, const Credential& authority) {
+  WriteCredential(authority, folder / "authority");
+  WriteCredential(MakeCertificate({.name = "localhost", .issuer = &authority}), folder / "server");
+  return {"nginx", folder, 8445};
+}
+
+WebServer WebServer::Squid(const std::filesystem::path& folder) { return {"squid", folder, 3128}; }
+
+WebServer WebServer::Apache(const std::filesystem::path& folder) {
+  return {"apache", folder, 8081};
+}
+
+WebServer::WebServer(const std::string& name, const std::filesystem::path& folder,
+                     uint16_t last_port)
+    : log_(folder / (name + ".log")) {
+  const char* const command[] = {LAB "/web_server", name.c_str(), folder.c_str(), nullptr};
+  if (posix_spawn(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) != 0 ||
+      !AwaitListener(last_port, pid_)) {
+    throw std::runtime_error(name + " did not start\n" + Content(folder / (name + ".errors")));
+  }
+}
+
+WebServer::~WebServer() {
+  kill(pid_, SIGKILL);
+  waitpid(pid_, nullptr, 0);
+}
+
+std::vector<std::string> WebServer::Log(size_t count, size_t field) const {
+  const auto deadline = std::chrono::steady_clock::now() + 30s;
+  for (;; std::this_thread::sleep_for(5ms)) {
+    std::vector<std::string> values;
+    std::ifstream log(log_);
+    for (std::string line; std::getline(log, line) && !log.eof();) {
+      std::istringstream fields(line);
+      std::string& value = values.emplace_back();
+      for (size_t i = 0; i <= field; ++i) std::getline(fields, value, '|');
+    }
+    if (values.size() >= count || std::chrono::steady_clock::now() > deadline) return values;
+  }
+}
+
+}  // namespace lab
