@@ -45,9 +45,9 @@ void SetSerial(X509* certificate, const std::string& hexadecimal) {
   Check(BN_to_ASN1_INTEGER(number, X509_get_serialNumber(certificate)));
 }
 
-void AddToSubject(X509* certificate, const std::string& type, const std::string& value) {
-  Check(X509_NAME_add_entry_by_txt(X509_get_subject_name(certificate), type.c_str(), MBSTRING_UTF8,
-                                   reinterpret_cast<const uint8_t*>(value.c_str()), -1, -1, 0));
+void SetName(X509* certificate, const std::string& name) {
+  Check(X509_NAME_add_entry_by_txt(X509_get_subject_name(certificate), "CN", MBSTRING_UTF8,
+                                   reinterpret_cast<const uint8_t*>(name.c_str()), -1, -1, 0));
 }
 
 void AddExtension(X509* certificate, int type, const std::string& value) {
@@ -81,8 +81,7 @@ Credential MakeCertificate(const CertificateOrder& order) {
         X509_gmtime_adj(X509_getm_notBefore(certificate), order.not_before.count()) &&
         X509_gmtime_adj(X509_getm_notAfter(certificate), order.not_after.count()));
   SetSerial(certificate, order.serial);
-  for (const auto& [type, value] : order.subject) AddToSubject(certificate, type, value);
-  AddToSubject(certificate, "CN", order.name);
+  SetName(certificate, order.name);
   AddExtensions(certificate, order);
 
   const auto issuer =

@@ -8,7 +8,6 @@
 #include <chrono>
 #include <filesystem>
 #include <string>
-#include <utility>
 #include <vector>
 
 namespace lab {
@@ -24,8 +23,6 @@ struct CertificateOrder {
   const Credential* issuer = nullptr;        // null: it signs itself
   bool is_authority = false;                 // a root or an intermediate; else a server or a client
   std::vector<std::string> host_names = {};  // its subjectAltName, if any
-  // Entries of the subject before the common name, such as {"O", "Lab"}.
-  std::vector<std::pair<std::string, std::string>> subject = {};
   // From the host's present time.
   std::chrono::seconds not_before = -std::chrono::days(1);
   std::chrono::seconds not_after = std::chrono::days(3650);
