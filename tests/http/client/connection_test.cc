@@ -198,7 +198,8 @@ TEST_F(ConnectionTest, APriorityReachesTheSocketAtOnce) {
 }
 
 TEST_F(ConnectionTest, ADeletedRequestLetsGoOfItsCredentials) {
-  ScriptedServer server({Response(401, "", "WWW-Authenticate: Basic realm=\"r\"\r\n"), ""});
+  const std::string challenge = Response(401, "", "WWW-Authenticate: Basic realm=\"r\"\r\n");
+  ScriptedServer server({challenge, "", "", challenge});
   const int32_t before = BytesInUse(context_);
   const int32_t connection = Connect("http://u:p@" + server.host());
   const int32_t request = NewGet(connection);
@@ -208,6 +209,10 @@ TEST_F(ConnectionTest, ADeletedRequestLetsGoOfItsCredentials) {
   EXPECT_GT(BytesInUse(context_), before);
   EXPECT_EQ(kroHttpAuthCacheFlush(context_), 0);  // spares what is held
   EXPECT_EQ(BytesInUse(context_), before);
+
+  // This one still holds its entry when the context ends.
+  EXPECT_EQ(Send(NewGet(Connect("http://u:p@" + server.host()))), 0x80431064);
+  EXPECT_EQ(server.requests().size(), 6u);
 }
 
 }  // namespace

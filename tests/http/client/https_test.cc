@@ -67,9 +67,9 @@ TEST_F(HttpsTest, AProxyThatOpensNoTunnelGetsNothingMore) {
   for (const auto& [answer, last_error, tls_error] : cases) {
     SCOPED_TRACE(answer);
     std::string received;
-    ScriptedServer proxy([&](Peer& peer) {
+    ScriptedServer proxy([&received, bytes = answer](Peer& peer) {
       received = peer.ReadHeader();
-      peer.Send(answer);
+      peer.Send(bytes);
       received += peer.ReadToEnd();
     });
     const int32_t request = NewPost(ConnectThrough(proxy), 6);
