@@ -23,12 +23,44 @@ int32_t AuthCache::Hold::CreateValue(const RequestHead& request, std::pmr::strin
                          out);
 }
 
+bool AuthCache::Hold::stale() const {
+  base::Lock lock(cache_->mutex_);
+  return entry_->challenge->stale;
+}
+
+AuthMarks AuthCache::Hold::marks() const {
+  base::Lock lock(cache_->mutex_);
+  return entry_->marks;
+}
+
+void AuthCache::Hold::SetMarks(AuthMarks marks) {
+  base::Lock lock(cache_->mutex_);
+  entry_->marks = marks;
+}
+
+void AuthCache::Hold::CopyCredentials(std::pmr::string& username,
+                                      std::pmr::string& password) const {
+  base::Lock lock(cache_->mutex_);
+  username = entry_->username;
+  password = entry_->password;
+}
+
+bool AuthCache::Hold::SetCredentials(const Credentials& credentials) {
+  if (!Keeps(credentials)) return false;
+  std::pmr::string username(credentials.username, cache_->memory_);
+  std::pmr::string password(credentials.password, cache_->memory_);
+  base::Lock lock(cache_->mutex_);
+  entry_->username.swap(username);
+  entry_->password.swap(password);
+  return true;
+}
+
 void AuthCache::Hold::End(Outcome outcome) {
   AuthCache* const cache = std::exchange(cache_, nullptr);
   if (cache == nullptr) return;
   base::Lock lock(cache->mutex_);
   entry_->holders--;
-  if (outcome == Outcome::kWorked) entry_->qualified = true;
+  if (outcome == Outcome::kWorked) entry_->marks.status = AuthMarks::kQualified;
   if (outcome == Outcome::kFailed && entry_->holders == 0) cache->entries_.erase(entry_);
 }
 
@@ -87,7 +119,7 @@ AuthCache::Hold AuthCache::Add(const AuthPlace& place, const Challenge& challeng
     if (unheld != entries_.end()) entries_.erase(unheld);
     return {};
   }
-  entries_.emplace_front(place, challenge, credentials, memory_).save = save;
+  entries_.emplace_front(place, challenge, credentials, memory_).marks.save = save;
   return Use(entries_.begin());
 }
 
@@ -98,7 +130,9 @@ bool AuthCache::Keeps(const Credentials& credentials) {
 
 AuthCache::Hold AuthCache::GetPreemptive(const AuthPlace& place, bool proxy) {
   base::Lock lock(mutex_);
-  return Use(searchAuthCache(place, proxy, [](const Entry& entry) { return entry.qualified; }));
+  return Use(searchAuthCache(place, proxy, [](const Entry& entry) {
+    return entry.marks.status == AuthMarks::kQualified;
+  }));
 }
 
 AuthCache::Hold AuthCache::GetPrompted(const AuthPlace& place, const Challenge& challenge) {

@@ -29,6 +29,13 @@ struct AuthPlace {
   std::string_view path;
 };
 
+struct AuthMarks {
+  enum Status { kUnregistered, kRegistered, kQualified };  // new, imported, proven
+
+  Status status = kUnregistered;
+  bool save = false;  // it is exported
+};
+
 class AuthCache {
   struct Entry;
   using Entries = std::pmr::list<Entry>;
@@ -44,8 +51,14 @@ class AuthCache {
 
     explicit operator bool() const { return cache_ != nullptr; }
 
-    // createAuthValue with the challenge and the credentials of the entry, which there must be.
+    // These need an entry. The first is createAuthValue with its challenge and its credentials.
     int32_t CreateValue(const RequestHead& request, std::pmr::string& out) const;
+    bool stale() const;
+    AuthMarks marks() const;
+    void SetMarks(AuthMarks marks);
+    void CopyCredentials(std::pmr::string& username, std::pmr::string& password) const;
+    // False, and nothing changes, for credentials above 255 characters.
+    bool SetCredentials(const Credentials& credentials);
 
     // These let go of the entry, if there is one. It has worked:
     void Qualify() { End(Outcome::kWorked); }
@@ -108,8 +121,7 @@ class AuthCache {
     std::pmr::string username;
     std::pmr::string password;
     int32_t holders = 0;
-    bool qualified = false;
-    bool save = false;
+    AuthMarks marks;
   };
 
   static bool Keeps(const Credentials& credentials);

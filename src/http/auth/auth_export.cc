@@ -116,7 +116,7 @@ void AuthCache::Write(TextWriter& out) const {
   out.PutLittle<uint32_t>(static_cast<uint32_t>(entry_max_));
   out.PutLittle<uint32_t>(static_cast<uint32_t>(entries_.size()));
   for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
-    if (!entry->save) continue;
+    if (!entry->marks.save) continue;
     UriParts place;
     place.scheme = entry->scheme;
     place.hostname = entry->host;
@@ -158,7 +158,7 @@ int32_t AuthCache::Import(std::span<const uint8_t> data) {
     Entry& entry = entries_.emplace_front(AuthPlace{url.scheme, url.hostname, url.port, url.path},
                                           saved.challenge, saved.credentials, memory_);
     std::ranges::copy(saved.realm_digest, entry.realm_digest.begin());
-    entry.save = true;
+    entry.marks = {AuthMarks::kRegistered, true};
   }
   return 0;
 }

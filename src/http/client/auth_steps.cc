@@ -11,15 +11,18 @@
 namespace http {
 namespace {
 
+// Every answer counts, to a stale challenge too, and nothing begins the count anew.
 constexpr int32_t kMostRetries = 6;
+
+enum Party { kServer, kProxy };
 
 // A request's dealings with its server, or with its proxy.
 class Side {
  public:
-  Side(Request& request, bool proxy)
+  Side(Request& request, Party party)
       : request_(request),
-        proxy_(proxy),
-        login_(proxy ? request.proxy_login : request.server_login),
+        proxy_(party == kProxy),
+        login_(proxy_ ? request.proxy_login : request.server_login),
         cache_(request.context.credentials),
         value_(request.context.memory) {}
 
@@ -39,7 +42,11 @@ class Side {
 
   // 1 when the header lines answer `challenge`, 0 when nothing does.
   int32_t Answer(const Challenge& challenge) {
-    challenge.stale ? login_.entry.Qualify() : login_.entry.Discard();
+    if (challenge.stale) {
+      login_.entry.Qualify();
+    } else {
+      login_.entry.Discard();
+    }
     if (!MayRetry()) return 0;
     const int32_t result = AddHeader(CreateValue(challenge));
     if (result == 1) {
@@ -127,10 +134,12 @@ class Side {
 }  // namespace
 
 int32_t _kroHttpSetProxyAuthInfo(Request& request) {
-  return Side(request, true).AddKnownCredentials();
+  return Side(request, kProxy).AddKnownCredentials();
 }
 
-int32_t _kroHttpSetAuthInfo(Request& request) { return Side(request, false).AddKnownCredentials(); }
+int32_t _kroHttpSetAuthInfo(Request& request) {
+  return Side(request, kServer).AddKnownCredentials();
+}
 
 int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
   const int32_t status = request.response.status;
@@ -138,9 +147,9 @@ int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
   const bool of_proxy =
       status == kProxyUnauthorized &&
       (request.state == RequestState::kAwaitingTunnel || IsForProxy(request.Head()));
-  if (!of_proxy) Side(request, true).Passed();
+  if (!of_proxy) Side(request, kProxy).Passed();
   if (!of_proxy && status != kUnauthorized) {
-    Side(request, false).Passed();
+    Side(request, kServer).Passed();
     return 0;
   }
 
@@ -151,7 +160,7 @@ int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
     request.proxy_login.entry.Discard();
   }
   if (result == kNotFound || result == kUnknownAuthType) return 0;
-  return result < 0 ? result : Side(request, of_proxy).Answer(challenge);
+  return result < 0 ? result : Side(request, of_proxy ? kProxy : kServer).Answer(challenge);
 }
 
 }  // namespace http

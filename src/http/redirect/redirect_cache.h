@@ -4,8 +4,11 @@
 // std::bad_alloc when memory ends.
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <list>
 #include <memory_resource>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -16,13 +19,18 @@ namespace http {
 
 class RedirectCache {
  public:
+  // Narrows a search further. Without one, any entry's will do.
+  using ExtraKey = std::optional<std::array<uint8_t, 16>>;
+
   explicit RedirectCache(std::pmr::memory_resource* memory) : entries_(memory) {}
 
   // In place of what was known of `source` and `method`, or of the entry that is unused longest.
-  void Add(std::string_view source, KroHttpMethods method, std::string_view target);
+  void Add(std::string_view source, KroHttpMethods method, std::string_view target,
+           const ExtraKey& key = {});
 
-  // False, with `target` as it was, when nothing is known. `source` may be `target`.
-  bool Find(std::string_view source, KroHttpMethods method, std::pmr::string& target);
+  // False, with `target` as it was, when nothing is known.
+  bool Find(std::string_view source, KroHttpMethods method, std::pmr::string& target,
+            const ExtraKey& key = {});
 
   bool empty() const;
   void Flush();
@@ -31,11 +39,12 @@ class RedirectCache {
   struct Entry {
     std::pmr::string source;
     KroHttpMethods method;
+    ExtraKey key;
     std::pmr::string target;
   };
 
   // Null when there is none; else the entry is now the first.
-  Entry* Use(std::string_view source, KroHttpMethods method) REQUIRES(mutex_);
+  Entry* Use(std::string_view source, KroHttpMethods method, const ExtraKey& key) REQUIRES(mutex_);
 
   mutable base::Mutex mutex_;
   std::pmr::list<Entry> entries_ GUARDED_BY(mutex_);  // the one used last comes first

@@ -105,6 +105,24 @@ TEST_F(AuthCacheTest, HeldEntriesOutliveFailureAndFlush) {
   EXPECT_EQ(memory_.in_use(), 0u);
 }
 
+TEST_F(AuthCacheTest, WhatOneHolderChangesTheOthersSee) {
+  Hold first = Add("/", "old");
+  Challenge stale = Asking();
+  stale.stale = true;
+  const Hold second = cache_.GetPrompted(At("/"), stale);
+  EXPECT_TRUE(first.stale());
+
+  EXPECT_TRUE(first.SetCredentials({"new", "secret"}));
+  EXPECT_FALSE(first.SetCredentials({"cut", std::string(256, 'p')}));
+  first.SetMarks({AuthMarks::kQualified, true});
+  std::pmr::string username(&memory_);
+  std::pmr::string password(&memory_);
+  second.CopyCredentials(username, password);
+  EXPECT_EQ(password, "secret");
+  EXPECT_TRUE(second.marks().save);
+  EXPECT_EQ(Unasked(At("/")), "new");
+}
+
 TEST_F(AuthCacheTest, FullCacheLosesItsNewestFreeEntryAndStoresNothing) {
   for (const char* name : {"1", "2", "3"}) Add("/"s + name + "/", name);
   const Hold held = Add("/4/", "4");

@@ -149,6 +149,16 @@ TEST(RedirectCache, KeepsTheSixteenUsedLastAndFillsAgainAfterAFlush) {
   }
 }
 
+TEST(RedirectCache, AnExtraKeyTellsEntriesApart) {
+  RedirectCache cache(std::pmr::new_delete_resource());
+  cache.Add("a", KRO_HTTP_METHOD_GET, "one", {{1}});
+  cache.Add("a", KRO_HTTP_METHOD_GET, "two", {{2}});
+  EXPECT_EQ(Target(cache, "a"), "two");
+  std::pmr::string target;
+  EXPECT_TRUE(cache.Find("a", KRO_HTTP_METHOD_GET, target, {{1}}));
+  EXPECT_EQ(target, "one");
+}
+
 TEST(RedirectCache, LeavesNothingHalfMadeWhenMemoryEnds) {
   LimitedMemory memory;
   RedirectCache cache(&memory);
