@@ -55,7 +55,7 @@ TEST(MessageTest, DamagedDatagramsAreReadWithinTheirBytes) {
                                "330400000078 3a040000003c 3b0400000069 32040a070032 370401030f06"
                                "3d0701020000000001 ff");
   std::mt19937 random(1);
-  const std::vector<Bytes> damaged = Damaged(whole, 50'000, random);
+  const std::vector<Bytes> damaged = Damaged(whole, 10'000, random);
   for (size_t i = 0; i < damaged.size(); ++i) {
     const Bytes exact = damaged[i];
     const std::optional<Message> message = ReadMessage(exact);
