@@ -32,14 +32,24 @@ int32_t TakeCableEvents(InterfaceWatch& interfaces) {
                                                   : KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED;
 }
 
+// The link may be seen a moment before its event comes, which would then break the new connection.
+// A plug event stands for all that has happened so far.
+bool IsPluggedIn(InterfaceWatch& interfaces) {
+  kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
+  interfaces.Collect();
+  return TakeCableEvents(interfaces) == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED;
+}
+
 int32_t WaitForCable(KroNetCtlContext& context) {
   // So that there is an event for a cable that has been plugged in all along.
-  int32_t result = kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
-  if (result < 0) return result;
-  do {
-    result = _kro_net_ctl_wait_event(context);
-  } while (result == 0 || result == KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED);
-  return result == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED ? 0 : result;
+  if (const int32_t result = kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0); result < 0) {
+    return result;
+  }
+  for (;;) {
+    const int32_t event = _kro_net_ctl_wait_event(context);
+    if (!IsCableEvent(event)) return event;
+    if (IsPluggedIn(context.interfaces())) return 0;
+  }
 }
 
 // With PPPoE the settings' MTU is that of the session.

@@ -6,8 +6,6 @@
 // connecting with the interface up; an address that is there stays, and the way on skips obtaining.
 // Every other failure, and a disconnect request, takes all down and ends in disconnected.
 
-#include <algorithm>
-
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
 
@@ -24,15 +22,6 @@ Transition Reconnect(KroNetCtlContext& context, int32_t lost_link_error) {
   return {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_CAUSE_LINK_LOST};
 }
 
-void ForgetConnection(Connection& connection) {
-  connection.interface = kNoInterface;
-  connection.ip.reset();
-  if (UsesAoss(connection.conf)) {
-    std::ranges::fill(connection.conf.ssid, '\0');
-    connection.conf.security = KRO_NET_WIFI_SECURITY_NONE;
-  }
-}
-
 Transition TearDown(KroNetCtlContext& context, int32_t error) {
   // Without an interface nothing has been set, and the routes that there are belong to others.
   if (const int32_t interface = context.connection().interface; interface != kNoInterface) {
@@ -41,7 +30,10 @@ Transition TearDown(KroNetCtlContext& context, int32_t error) {
     context.interfaces().BringDown(interface);
   }
   context.lost_link_error = 0;
-  context.Update(ForgetConnection);
+  context.Update([](Connection& connection) {
+    connection.interface = kNoInterface;
+    connection.ip.reset();
+  });
   context.EndRun();
   if (error == KRO_NET_CTL_ERROR_INTERRUPTED) {
     return {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_DISCONNECT_REQUEST};

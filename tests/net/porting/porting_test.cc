@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <thread>
 
 #include "net/porting/callback_table.h"
@@ -107,7 +108,7 @@ TEST_F(RegistryTest, TerminatesATextThatFillsItsBuffer) {
   const std::string longest = "sixteen letters!";
   std::istringstream text("OnlineEnvironment = " + longest);
   std::vector<uint8_t> file = lab::MakeSettingsFile(text, lab::SettingsForm::kPlain);
-  *std::ranges::search(file, longest).end() = '?';
+  std::search(file.begin(), file.end(), longest.begin(), longest.end())[16] = '?';
   WriteSettingsFile(device_, file);
   kroRegMgrModuleStart();
 
