@@ -48,7 +48,7 @@ class Ours {
     return size;
   }
 
-  // The part of the pools' blocks that nothing lives in.
+  // The part of the two pools that nothing lives in. Each block has twice the size asked for.
   int64_t UnusedBytes() const {
     KroHttpMemoryPoolStats http;
     KroSslMemoryPoolStats ssl;

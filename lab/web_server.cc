@@ -55,7 +55,10 @@ WebServer::WebServer(const std::string& name, const std::filesystem::path& folde
 }
 
 WebServer::~WebServer() {
-  kill(pid_, SIGKILL);
+  // Our child waits for the server. When it has ended by itself, nothing writes into the folder.
+  const std::string id = std::to_string(pid_);
+  const pid_t server = atoi(Content("/proc/" + id + "/task/" + id + "/children").c_str());
+  kill(server > 0 ? server : pid_, SIGKILL);
   waitpid(pid_, nullptr, 0);
 }
 

@@ -9,11 +9,28 @@ namespace {
 using testing::ElementsAre;
 using testing::EndsWith;
 
+struct User {
+  std::string password = "secret";
+  int questions = 0;
+};
+
+const KroHttpAuthInfoCallback kAskUser = [](int32_t, auto, const char* realm, char* name,
+                                            char* password, auto, auto, auto, auto* save,
+                                            void* argument) -> int32_t {
+  User& user = *static_cast<User*>(argument);
+  EXPECT_STREQ(realm, "lab");
+  ++user.questions;
+  strcpy(name, "user");
+  strcpy(password, user.password.c_str());
+  *save = 1;
+  return 0;
+};
+
 class CredentialsTest : public WebFixture {
  protected:
   void SetUp() override {
     WebFixture::SetUp();
-    ASSERT_EQ(kroHttpSetAuthInfoCallback(client_.settings, AskUser, this), 0);
+    ASSERT_EQ(kroHttpSetAuthInfoCallback(client_.settings, kAskUser, &user_), 0);
   }
 
   int32_t ThroughProxy(const std::string& url) {
@@ -22,20 +39,7 @@ class CredentialsTest : public WebFixture {
     return connection;
   }
 
-  std::string password_ = "secret";
-  int questions_ = 0;
-
- private:
-  static constexpr auto AskUser = [](int32_t, auto, const char* realm, char* user, char* password,
-                                     auto, auto, auto, auto* save, void* argument) -> int32_t {
-    auto& test = *static_cast<CredentialsTest*>(argument);
-    EXPECT_STREQ(realm, "lab");
-    ++test.questions_;
-    strcpy(user, "user");
-    strcpy(password, test.password_.c_str());
-    *save = 1;
-    return 0;
-  };
+  User user_;
 };
 
 TEST_F(CredentialsTest, BasicOnesGoUnaskedToDeeperPaths) {
@@ -46,16 +50,16 @@ TEST_F(CredentialsTest, BasicOnesGoUnaskedToDeeperPaths) {
   EXPECT_EQ(Get(connection, "/private/deeper/b"), Ok("two"));
   EXPECT_THAT(nginx_.Log(3),
               ElementsAre("GET /private/a 401", "GET /private/a 200", "GET /private/deeper/b 200"));
-  EXPECT_EQ(questions_, 1);
+  EXPECT_EQ(user_.questions, 1);
 }
 
 TEST_F(CredentialsTest, ApacheAcceptsOurDigest) {
   const auto apache = lab::WebServer::Apache(folder_);
   Serve("dir/a", "text");
   const int32_t connection = client_.Connection("http://localhost:8081");
-  password_ = "wrong";
+  user_.password = "wrong";
   EXPECT_THAT(Get(connection, "/dir/a"), HasStatus(401));
-  password_ = "secret";
+  user_.password = "secret";
   EXPECT_EQ(Get(connection, "/dir/a"), Ok("text"));
   EXPECT_EQ(Get(connection, "/dir/a?query=1"), Ok("text"));
 }
@@ -89,7 +93,7 @@ TEST_F(ProxyTest, ChallengesLeaveNoDescriptorsBehind) {
   const auto descriptors = OpenDescriptors();
   for (int i = 0; i < 500 && !HasFailure(); ++i) challenged(i % 2 == 0 ? kTls : kPlain);
   EXPECT_EQ(OpenDescriptors(), descriptors);
-  EXPECT_EQ(questions_, 501);
+  EXPECT_EQ(user_.questions, 501);
 }
 
 TEST_F(ProxyTest, NoTlsBeginsAfterARefusal) {
@@ -104,7 +108,7 @@ TEST_F(ProxyTest, NoTlsBeginsAfterARefusal) {
   EXPECT_THAT(recorder.Finish(), EndsWith("\r\n\r\n"));
   EXPECT_THAT(squid_.Log(1), ElementsAre("CONNECT localhost:8444 403"));
 
-  password_ = "wrong";
+  user_.password = "wrong";
   EXPECT_EQ(Get(ThroughProxy(kTls), "/ok"), Failure(0x80431084));
 }
 

@@ -31,9 +31,9 @@ Answer PutInPieces(int32_t connection, const std::string& target, std::string_vi
 }
 
 TEST_P(TransferTest, DownloadsALargeFileTwiceOnOneConnection) {
-  const Answer whole = Ok(RandomBytes(100 << 20));
-  Serve("large", whole.body);
-  for (const uint32_t room : {1 << 20, 70'001}) {
+  const std::string whole = RandomBytes(100 << 20);
+  Serve("large", whole);
+  for (const uint32_t room_size : {1 << 20, 70'001}) {
     const Request request(connection_, "/large");
     ASSERT_EQ(kroHttpSendRequest(request.id, nullptr, 0), 0);
     int32_t type = -1;
@@ -41,7 +41,15 @@ TEST_P(TransferTest, DownloadsALargeFileTwiceOnOneConnection) {
     EXPECT_EQ(kroHttpGetResponseContentLength(request.id, &type, &length), 0);
     EXPECT_EQ(type, 0);
     EXPECT_EQ(length, 104857600u);
-    EXPECT_EQ(request.Finish({}, room), whole);
+
+    std::string room(room_size, 0);
+    std::string_view rest = whole;
+    for (int32_t size; (size = kroHttpReadData(request.id, room.data(), room_size)) != 0;) {
+      ASSERT_GT(size, 0);
+      ASSERT_TRUE(rest.starts_with({room.data(), static_cast<size_t>(size)})) << rest.size();
+      rest.remove_prefix(size);
+    }
+    EXPECT_EQ(rest.size(), 0u);
   }
   EXPECT_THAT(nginx_.Log(2, kRequestNumberField), ElementsAre("1", "2"));
 }
