@@ -35,11 +35,24 @@ int32_t InContext(int32_t number, auto work) {
   return context != nullptr ? work(*context) : kNotInitialized;
 }
 
+// Servers can fill the pool through the caches, whose limits know nothing of its size. So a call on
+// an object that finds the pool full leaves them empty, for the calls after it.
+int32_t MakingRoom(Context& context, auto work) {
+  const uint32_t refusals = context.pool->refusals();
+  const int32_t result = OrNoMemory(work);
+  if (context.pool->refusals() != refusals) {
+    context.cookies.Flush();
+    context.credentials.Flush();
+    context.redirects.Flush();
+  }
+  return result;
+}
+
 template <typename Object>
 int32_t InList(frame::ObjectList<Object> Context::*list, int32_t id, auto work) {
   return InContext(frame::ContextOf(id), [&](Context& context) -> int32_t {
     const std::shared_ptr<Object> object = (context.*list).Find(id);
-    return object != nullptr ? work(context, object) : kBadId;
+    return object != nullptr ? MakingRoom(context, [&] { return work(context, object); }) : kBadId;
   });
 }
 

@@ -1,5 +1,6 @@
 #include "http/client/cookie_steps.h"
 
+#include <new>
 #include <utility>
 
 #include "http/cookie/set_cookie.h"
@@ -22,16 +23,18 @@ bool MayStore(const Request& request, std::string_view value) {
 
 }  // namespace
 
-void _kroHttpAddCookieHeader(Request& request) {
+void _kroHttpAddCookieHeader(Request& request) try {
   if (!request.settings.cookies) return;
   const Connection& server = request.connection();
   std::pmr::string cookies(request.context.memory);
   if (request.context.cookies.CreateHeader(server.tls, server.host, PathAlone(request.path),
                                            cookies) &&
       MaySend(request, cookies)) {
-    ThrowIfNoMemory(request.settings.headers.Add("Cookie", cookies, KRO_HTTP_HEADER_OVERWRITE));
-    request.cookies_from_jar = true;
+    request.cookies_from_jar =
+        request.settings.headers.Add("Cookie", cookies, KRO_HTTP_HEADER_OVERWRITE) == 0;
   }
+} catch (const std::bad_alloc&) {
+  // The request goes without them.
 }
 
 int32_t StoreCookies(Request& request) {

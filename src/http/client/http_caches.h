@@ -1,5 +1,6 @@
 // What a context remembers from request to request: cookies, credentials and permanent redirects; a
-// part of http.h.
+// part of http.h. All three are forgotten when a call on a template, a connection or a request
+// finds the context's pool full.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +8,7 @@
 #include "http/cookie/cookie_types.h"
 
 // The value of "Cookie" that a request for `url` would carry; kNotFound when there is none.
-// `required` counts the NUL; `buffer` may be null.
+// `required` is the length and 3; `buffer` may be null.
 int32_t kroHttpGetCookie(int32_t context, const char* url, char* buffer, uint32_t size,
                          uint32_t* required);
 // As if `url` had sent `cookie` in "Set-Cookie". A `length` of 0 is up to the NUL.

@@ -143,8 +143,9 @@ void HeapAllocator::WarnFull(size_t size) const {
 
 void* HeapAllocator::Resource::do_allocate(size_t size, size_t alignment) {
   void* memory = heap_.Allocate(size, alignment);
-  if (memory == nullptr) throw std::bad_alloc();
-  return memory;
+  if (memory != nullptr) return memory;
+  heap_.refusals_++;
+  throw std::bad_alloc();
 }
 
 void HeapAllocator::Resource::do_deallocate(void* memory, size_t, size_t) {

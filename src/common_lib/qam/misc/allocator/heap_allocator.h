@@ -6,6 +6,7 @@
 // writing past a block's end) ends the process with a message when it comes to light.
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <memory_resource>
@@ -66,6 +67,8 @@ class HeapAllocator final : public MemoryAllocator {
   // The bytes handed out and not yet freed, and the most there ever were.
   uint32_t used_bytes();
   uint32_t peak_bytes();
+  // How often resource() has thrown.
+  uint32_t refusals() const { return refusals_; }
 
   // Debug forms. Source file, line and flags are not used.
   void* kro_qam_malloc_d(uint32_t size, const char*, int32_t, uint32_t) {
@@ -126,6 +129,7 @@ class HeapAllocator final : public MemoryAllocator {
   bool quiet_;
   uint32_t used_bytes_ GUARDED_BY(mutex_) = 0;
   uint32_t peak_bytes_ GUARDED_BY(mutex_) = 0;
+  std::atomic<uint32_t> refusals_ = 0;
   Resource resource_{*this};
 };
 
