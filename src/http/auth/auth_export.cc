@@ -145,10 +145,10 @@ int32_t AuthCache::Import(std::span<const uint8_t> data) {
   header.Little<uint32_t>();  // the cache keeps its own maximum
   const int64_t count = header.Little<uint32_t>();
   if (!header.ok()) return kBufferTooSmall;
-  if (tag != kCache) return kBadArgument;
 
   base::Lock lock(mutex_);
   if (!HasRoom(count + 1)) return kBufferTooSmall;
+  if (tag != kCache) return kBadArgument;
   for (EntryReader reader(data.last(header.left())); !reader.done();) {
     if (!HasRoom(1)) return kBufferTooSmall;
     SavedEntry saved;

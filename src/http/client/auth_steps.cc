@@ -141,6 +141,13 @@ int32_t _kroHttpSetAuthInfo(Request& request) {
   return Side(request, kServer).AddKnownCredentials();
 }
 
+void ForgetProxyCredentials(Request& request) {
+  // Else the line, if there is one, is the caller's: a redirect leaves none of ours.
+  if (request.auth_retries == 0) return;
+  request.settings.headers.Remove("Proxy-Authorization");
+  request.proxy_login = {};
+}
+
 int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
   const int32_t status = request.response.status;
   // A server that sends a 407 itself is not to have the proxy's password.

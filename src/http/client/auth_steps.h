@@ -13,6 +13,9 @@ namespace http {
 int32_t _kroHttpSetProxyAuthInfo(Request& request);
 int32_t _kroHttpSetAuthInfo(Request& request);
 
+// When an attempt has another proxy than the one before it, or none.
+void ForgetProxyCredentials(Request& request);
+
 // Once for each final response, and for a 407 that answers CONNECT (the state is then
 // kAwaitingTunnel). 1: the request's header lines now answer the challenge, and the engine drops
 // the response and sends again. 0: the response stands, as it must unless Request::CanRepeatAs.

@@ -17,16 +17,20 @@ using enum RequestState;
 constexpr int32_t kTunnelOpen = 200;
 
 int32_t ChooseProxy(Request& request) {
+  Proxy proxy(request.context.memory);
   const bool from_system = request.connection().settings.With([&](const KroHttpSettings& settings) {
-    request.proxy = settings.proxy;
+    proxy = settings.proxy;
     return settings.proxy_from_system;
   });
-  if (!from_system) return 0;
-  SystemProxy system;
-  if (const int32_t result = _kroHttpGetProxyInfoFromSystem(system); result < 0) return result;
-  request.proxy.enabled = system.enabled;
-  request.proxy.host = system.host;
-  request.proxy.port = system.port;
+  if (from_system) {
+    SystemProxy system;
+    if (const int32_t result = _kroHttpGetProxyInfoFromSystem(system); result < 0) return result;
+    proxy.enabled = system.enabled;
+    proxy.host = system.host;
+    proxy.port = system.port;
+  }
+  if (proxy != request.proxy) ForgetProxyCredentials(request);
+  request.proxy = proxy;
   return 0;
 }
 

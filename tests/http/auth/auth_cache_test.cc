@@ -196,6 +196,7 @@ TEST_F(AuthCacheTest, ImportsNothingOfAnEntryThatIsCutOrMalformed) {
   // Lengths and a count that are small again when they are added up in 32 bits.
   EXPECT_EQ(Import(with(9 + 537, "\xff\xff\xff\xff\6\0\0\0"s)), kBufferTooSmall);
   EXPECT_EQ(Import(with(5, "\xff\xff\xff\xff")), kBufferTooSmall);
+  EXPECT_EQ(Import(std::string(9, '\7')), kBufferTooSmall);  // the count is judged before the tag
   EXPECT_EQ(memory_.in_use(), 0u);
 }
 

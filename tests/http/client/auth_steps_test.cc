@@ -153,6 +153,26 @@ TEST_F(AuthTest, ATunnelIsSignedAsConnectAndNoServerSpeaksForTheProxy) {
   EXPECT_EQ(questions_, Texts{"3 p"});
 }
 
+TEST_F(AuthTest, ThoseOfAProxyGoWhenTheProxyDoes) {
+  GiveCredentials();
+  Run(proxy_url(), {Redirect(301, "/moved")});
+  // A remembered redirect is offered before each attempt, while the connection is free.
+  struct Attempts {
+    int32_t connection;
+    int count = 0;
+  } attempts{Connect(proxy_url())};
+  const auto refuse = [](int32_t, int32_t, int32_t*, const char*, void* argument) {
+    auto& [connection, count] = *static_cast<Attempts*>(argument);
+    if (++count == 2) kroHttpSetProxy(connection, 0, 1, "", 0);
+    return -1;
+  };
+  const int32_t request = NewGet(attempts.connection);
+  kroHttpSetRedirectCallback(request, refuse, &attempts);
+  EXPECT_EQ(Run(request, {Proxy()}), 200u);
+  EXPECT_EQ(Asked(), (Texts{"GET " + proxy_url(), "GET /"}));
+  EXPECT_EQ(Sent("Proxy-Authorization"), (Texts{"", ""}));
+}
+
 TEST_F(AuthTest, WhatIsNotAnsweredIsDelivered) {
   GiveCredentials();
   for (const std::string& response :
