@@ -148,6 +148,7 @@ int32_t kroHttpCreateTemplate(int32_t context, const char* user_agent, int32_t v
                               int32_t proxy_from_system) {
   return WithContext(context, [&](Context& owner) {
     if (version != KRO_HTTP_VERSION_1_0 && version != KRO_HTTP_VERSION_1_1) return kBadVersion;
+    if (user_agent != nullptr && _kroHttpHasCRLF({user_agent})) return kBadArgument;
     const auto made = owner.Make<Template>(owner.memory);
     const std::pmr::string agent = UserAgent(user_agent != nullptr ? user_agent : "", owner.memory);
     made->settings.With([&](KroHttpSettings& settings) {

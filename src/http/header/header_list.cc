@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "http/http_error.h"
+#include "http/record_texts.h"
 
 namespace http {
 namespace {
@@ -41,6 +42,7 @@ int32_t HeaderList::CopyFrom(const HeaderList& other) try {
 
 int32_t HeaderList::Add(std::string_view name, std::string_view value,
                         KroHttpAddHeaderMode mode) try {
+  if (!StaysInLine(name) || !StaysInLine(value)) return kBadArgument;
   std::pmr::forward_list<Header> added(headers_.get_allocator());
   added.push_front(MakeHeader(name, value));
   if (mode == KRO_HTTP_HEADER_OVERWRITE) Remove(name);

@@ -30,6 +30,7 @@ class HeaderList {
   // A copy of `other` in place of what the list held, in its own memory.
   int32_t CopyFrom(const HeaderList& other);
 
+  // kBadArgument for a text that would end the line: callers pass on what servers have told them.
   int32_t Add(std::string_view name, std::string_view value, KroHttpAddHeaderMode mode);
   // Adds a line "name: value". Blanks before the name and the value are skipped, those before the
   // ":" belong to the name. Refuses a line without a name or a value.

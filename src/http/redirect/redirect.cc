@@ -15,6 +15,15 @@ constexpr int32_t kTemporaryRedirect = 307;
 
 bool IsControl(unsigned char c) { return c < ' ' || c == '\x7f'; }
 
+// A blank would end the target in the request's first line.
+std::pmr::string WithBlanksEscaped(std::string_view text, std::pmr::memory_resource* memory) {
+  std::pmr::string escaped(memory);
+  WriteText(escaped, [text](TextWriter& out) {
+    for (const char& c : text) out.Put(c == ' ' ? "%20" : std::string_view(&c, 1));
+  });
+  return escaped;
+}
+
 // Sets the path to `folder` and `rest` together, without their dot segments.
 void SetPath(std::string_view folder, std::string_view rest, RedirectTarget& target) {
   std::pmr::string joined(target.path.get_allocator());
@@ -83,6 +92,9 @@ bool IsLocation(std::string_view text) {
 
 int32_t ResolveLocation(const RequestHead& from, std::string_view location,
                         RedirectTarget& target) {
+  const std::pmr::string escaped =
+      WithBlanksEscaped(location, target.path.get_allocator().resource());
+  location = escaped;
   UriParts uri;
   if (const int32_t result = SplitUri(location, uri); result < 0) return result;
   target.tls = from.tls;

@@ -38,7 +38,7 @@ struct RedirectTarget {
 };
 
 // Where `location` leads from the request `from`; relative ones as in RFC 3986, section 5.2.
-// kUnknownScheme, kBadUri. Throws std::bad_alloc.
+// Blanks become "%20". kUnknownScheme, kBadUri. Throws std::bad_alloc.
 int32_t ResolveLocation(const RequestHead& from, std::string_view location, RedirectTarget& target);
 
 // The method with which `from` goes on: a POST leaves TLS only when a 307 insists on it.

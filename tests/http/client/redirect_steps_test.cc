@@ -73,6 +73,11 @@ TEST_F(RedirectTest, ALocationThatIsNoneFailsTheRequest) {
   }
 }
 
+TEST_F(RedirectTest, ABlankDoesNotSplitTheFirstLine) {
+  EXPECT_EQ(Run("http://a.test/", {Redirect(302, "//b.test/a HTTP/1.0?b c# d")}), 200u);
+  EXPECT_EQ(Asked().back(), "GET http://b.test/a%20HTTP/1.0?b%20c#%20d");
+}
+
 TEST_F(RedirectTest, TheCallersSecretsStayWithTheirServer) {
   AllowTls();
   kroHttpSetAuthEnabled(template_, 0);

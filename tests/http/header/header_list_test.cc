@@ -63,6 +63,17 @@ TEST(HeaderList, RawLines) {
   }
 }
 
+TEST(HeaderList, RefusesWhatWouldBeginAnotherLine) {
+  LimitedMemory memory;
+  HeaderList headers(&memory);
+  headers.Add("X", "old", KRO_HTTP_HEADER_ADD);
+  for (const char* text : {"token\r\nHost: other", "token\n", "a\rb"}) {
+    EXPECT_EQ(headers.Add("X", text, KRO_HTTP_HEADER_OVERWRITE), kBadArgument) << text;
+    EXPECT_EQ(headers.Add(text, "new", KRO_HTTP_HEADER_ADD), kBadArgument) << text;
+  }
+  EXPECT_EQ(Text(headers), "X=old;");
+}
+
 TEST(HeaderList, CutsLongTexts) {
   LimitedMemory memory;
   HeaderList headers(&memory);
