@@ -4,7 +4,6 @@
 #include <linux/filter.h>
 #include <linux/if_packet.h>
 #include <net/ethernet.h>
-#include <net/if.h>
 #include <netinet/if_ether.h>
 #include <netinet/ip.h>
 #include <netinet/udp.h>
@@ -13,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <vector>
 
 #include "base/byte_reader.h"
 #include "base/internet_checksum.h"
@@ -196,12 +196,8 @@ int32_t OpenArpSocket(const char* name) {
 }
 
 int32_t SendArpRequest(int32_t socket, int32_t interface_index, uint32_t sender, uint32_t target) {
-  char name[IF_NAMESIZE];
   InterfaceRecord interface;
-  if (if_indextoname(static_cast<unsigned>(interface_index), name) == nullptr) {
-    return -kNotConfigured;
-  }
-  const int32_t found = GetInterface(name, &interface);
+  const int32_t found = GetInterface(GetInterfaceName(interface_index).c_str(), &interface);
   if (found != 0) return found;
 
   ether_arp request = {};
