@@ -1,6 +1,7 @@
 #include "net/dhcp/autoip.h"
 
 #include <chrono>
+#include <utility>
 
 #include "net/dhcp/random_number.h"
 
@@ -11,6 +12,7 @@ using namespace std::chrono_literals;
 void AutoIp::start_autoip() {
   if (state_ != KRO_NET_DHCP_AUTOIP_OFF) return;
   state_ = KRO_NET_DHCP_AUTOIP_PROBING;
+  conflict_pause_ = 0s;
   // From the hardware address, so that a console comes back with the address that it had.
   const auto& bytes = sender_.interface().hardware_address.bytes;
   generate_autoip_param(bytes[0] + bytes[2] + bytes[4] + 257 * (bytes[1] + bytes[3] + bytes[5]));
@@ -25,7 +27,8 @@ void AutoIp::Stop(KroNetDhcpAutoipState state) {
 void AutoIp::OnAddressSeen(KroNetInAddr address) {
   if (state_ != KRO_NET_DHCP_AUTOIP_PROBING || address != address_) return;
   generate_autoip_param(RandomNumber() + kroNetNtohl(address_ & ~kNetmask));
-  autoip_send_request();
+  // A host that claims every address would else be asked at the speed of the link.
+  timer_.dhcp_timeout(std::exchange(conflict_pause_, 1s), [this] { autoip_send_request(); });
 }
 
 void AutoIp::generate_autoip_param(uint32_t seed) {

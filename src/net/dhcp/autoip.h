@@ -3,6 +3,7 @@
 // candidate itself, and neither announces nor defends what it has taken.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <utility>
@@ -42,6 +43,7 @@ class AutoIp {
   KroNetDhcpAutoipState state_ = KRO_NET_DHCP_AUTOIP_OFF;
   KroNetInAddr address_ = 0;
   int probes_left_ = 0;
+  std::chrono::seconds conflict_pause_ = {};  // none after the first conflict of a search
   Timer timer_;
 };
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string_view>
+#include <utility>
 
 #include "base/text.h"
 #include "net/dhcp/random_number.h"
@@ -20,6 +21,7 @@ constexpr int kQuickDiscoversAfterLoss = 3;
 constexpr auto kSlowDiscoverTime = 20s;
 constexpr int kMostRequests = 4;
 constexpr auto kArpCheckTime = 500ms;
+constexpr auto kRestartPause = 1s;
 // For the RELEASE to leave before its sender's address is gone.
 constexpr int32_t kReleaseMicroseconds = 500'000;
 
@@ -31,6 +33,12 @@ milliseconds Around(milliseconds time, milliseconds spread) {
 }
 
 milliseconds HalfOf(uint32_t time) { return milliseconds(seconds(time)) / 2; }
+
+bool IsHostAddress(KroNetInAddr address) {
+  const bool loopback = (address & Ipv4(255, 0, 0, 0)) == Ipv4(127, 0, 0, 0);
+  const bool multicast = (address & Ipv4(240, 0, 0, 0)) == Ipv4(224, 0, 0, 0);
+  return address != ipadr_any && address != ipadr_broad && !loopback && !multicast;
+}
 
 std::string_view VendorClass(const KroNetDhcpParam& parameters) {
   const std::string_view given = base::FieldText(parameters.vendorClass);
@@ -96,10 +104,7 @@ void Unit::dhcp_recv(const Message& message) {
     case KRO_NET_DHCP_STATE_REQUESTING:
       if (arp_timer_.armed()) break;
       if (message.type == MessageType::kAck) CheckAddress(message);
-      if (IsNakOfOurServer(message)) {
-        state_ = KRO_NET_DHCP_STATE_INIT;
-        dhcp_init();
-      }
+      if (IsNakOfOurServer(message)) StartOver();
       break;
     case KRO_NET_DHCP_STATE_RENEWING:
     case KRO_NET_DHCP_STATE_REBINDING:
@@ -117,7 +122,8 @@ void Unit::arp_recv(const ArpSender& sender) {
   autoip_.OnAddressSeen(sender.address);
   if (state_ == KRO_NET_DHCP_STATE_REQUESTING && sender.address == offer_.address) {
     sender_.SendDecline(offer_);
-    StartOver(kAddressInUse);
+    listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, kAddressInUse);
+    StartOver();
   }
 }
 
@@ -165,7 +171,7 @@ void Unit::TakeOffer(const Message& offer) {
     parameters_.requestedAddress = 0;
     return;
   }
-  if (!offer.server_id || address == 0) return;
+  if (!offer.server_id || !IsHostAddress(address)) return;
   offer_ = {.address = address, .server_id = *offer.server_id, .settings = offer.settings};
   quick_discovers_left_ = 0;
   state_ = KRO_NET_DHCP_STATE_REQUESTING;
@@ -201,7 +207,11 @@ void Unit::enable_dhcp() {
   listener_.Tell(KRO_NET_DHCP_EVENT_BEFORE_ADDRESS);
   if (!HasFlag(KRO_NET_DHCP_FLAG_AUTOIP_TOO)) autoip_.Stop(KRO_NET_DHCP_AUTOIP_GIVEN_UP);
   const int32_t result = setup_.SetLease(lease_);
-  if (result < 0) return StartOver(result);
+  if (result < 0) {
+    listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, result);
+    return StartOver();
+  }
+  restart_pause_ = 0s;
   listener_.Tell(KRO_NET_DHCP_EVENT_ADDRESS_SET);
 }
 
@@ -216,11 +226,12 @@ void Unit::enable_autoip() {
                                                         : KRO_NET_DHCP_EVENT_AUTOIP_SET);
 }
 
-// The offered address has turned out to be of no use.
-void Unit::StartOver(int32_t error) {
-  listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, error);
+// The offered address has turned out to be of no use. From the second time in a row it pauses, or a
+// peer that refuses every address would keep the two busy at the speed of the link.
+void Unit::StartOver() {
+  dhcp_clear();
   state_ = KRO_NET_DHCP_STATE_INIT;
-  dhcp_init();
+  state_timer_.dhcp_timeout(std::exchange(restart_pause_, kRestartPause), [this] { dhcp_init(); });
 }
 
 void Unit::set_lease_timeouts() {
@@ -258,6 +269,7 @@ void Unit::Extend(const Message& ack) {
   if (!times) return;
   if (state_ == KRO_NET_DHCP_STATE_REBINDING) {
     if (!ack.server_id) return;
+    // Renewals still go to the first server. If that stays silent, each rebinding saves the lease.
     offer_.server_id = *ack.server_id;
   }
   lease_.times = *times;

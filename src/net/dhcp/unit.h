@@ -66,7 +66,7 @@ class Unit {
   void dhcp_arp_timeout();
   void enable_dhcp();
   void enable_autoip();
-  void StartOver(int32_t error);
+  void StartOver();
 
   void set_lease_timeouts();
   void t1_expire(bool first);
@@ -81,6 +81,7 @@ class Unit {
 
   KroNetDhcpState state_ = KRO_NET_DHCP_STATE_INIT;
   int quick_discovers_left_;
+  std::chrono::seconds restart_pause_ = {};
   Lease offer_;  // its server is the one whose NAK counts, also after the binding
   Lease lease_;
   Timer state_timer_;  // the next DISCOVER, the next REQUEST, or the end of the lease

@@ -60,6 +60,20 @@ TEST_F(AutoIpTest, AHostThatHasTheAddressKeepsIt) {
   ExpectProbesAndAddress(Candidate());
 }
 
+TEST_F(AutoIpTest, AHostThatClaimsEveryAddressIsAskedOnceASecond) {
+  ASSERT_EQ(Start(), 0);
+  wire_.Announce(Candidate());
+  EXPECT_EQ(wire_.Take().what, kFirstProbe);
+  Packet last = wire_.Take();
+  EXPECT_THAT(last.what, HasSubstr(Candidate()));
+  for (int i = 0; i < 3; ++i) {
+    wire_.Announce(Candidate());
+    const Packet next = wire_.Next(2s);
+    EXPECT_TRUE(Follows(std::exchange(last, next), next, 1s, 1min));
+  }
+  EXPECT_EQ(events_.Take(), "");
+}
+
 TEST_F(AutoIpTest, NeitherTheSubnetsOwnAddressNorItsBroadcastIsChosen) {
   for (const std::string hardware : {"02:ff:fe:00:01:00", "02:ff:fe:00:00:00"}) {
     lab::Run("ip link set eth0 address " + hardware);

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "net/dhcp/client_fixture.h"
 #include "net/libnet/clock.h"
+#include "net/libnet/random.h"
 
 namespace {
 
@@ -105,20 +106,23 @@ TEST_F(ExchangeTest, FourUnansweredRequestsLeadBackToTheSearch) {
 }
 
 TEST_F(ExchangeTest, AnAckAtTheLastMomentHolds) {
-  // The fourth REQUEST's time ends anywhere within two seconds. One of these rounds has its ARP
-  // check running then, unless the ACK is too late.
-  for (auto wait = 30'750ms; wait < 33s; wait += 250ms) {
+  // The fourth REQUEST's time ends after 31 to 33 seconds; with the same seed, after the same in
+  // each round. The ACK comes ever later, so the last that are in time have their ARP check then.
+  for (auto wait = 30'400ms;; wait += 200ms) {
     BeginRequesting();
-    for (const auto delay : {5s, 9s, 17s}) wire_.Pass(delay);
+    for (const auto delay : {5s, 9s}) wire_.Pass(delay);
+    {
+      base::Lock hold(net::library_lock);
+      net::libnet_random_initialize(1);
+    }
+    wire_.Pass(17s);
     wire_.TakeAll();
     wire_.Pass(wait);
     wire_.Send(Reply(kAck + kServer + kHour));
-    const bool in_time = wire_.Take().what == "who has 10.7.0.50, tell 0.0.0.0";
+    if (wire_.Take().what == "DISCOVER") break;
     wire_.Pass(500ms);
-    if (in_time) {
-      EXPECT_THAT(wire_.TakeAll(), ElementsAre());
-      EXPECT_EQ(events_.Take(), "7 0");
-    }
+    ASSERT_THAT(wire_.TakeAll(), ElementsAre());
+    ASSERT_EQ(events_.Take(), "7 0");
     Stop();
   }
 }
@@ -146,11 +150,13 @@ TEST_F(ExchangeTest, RepliesThatAreNotForThisMomentAreIgnored) {
   const Bytes kWhileSelecting[] = {
       Datagram({.operation = 1, .xid = last_.xid(), .yours = address_}, offer),
       Datagram({.operation = 2, .xid = last_.xid() + 1, .yours = address_}, offer),
-      Datagram({.operation = 2, .xid = last_.xid(), .yours = "0.0.0.0"}, offer),
       Reply(kOffer, "10.7.0.1"),
       Reply(kAck + kServer + kHour),
   };
   for (const Bytes& reply : kWhileSelecting) wire_.Send(reply);
+  for (const char* no_host : {"0.0.0.0", "127.0.0.2", "239.1.1.1", "255.255.255.255"}) {
+    wire_.Send(Datagram({.operation = 2, .xid = last_.xid(), .yours = no_host}, offer));
+  }
   Wire other_cable(Wire::kClient, "wlan0", "ap0");
   other_cable.Send(Reply(kOffer + kServer));
   ASSERT_EQ(Info().state, KRO_NET_DHCP_STATE_SELECTING);
@@ -180,7 +186,7 @@ TEST_F(ExchangeTest, ARefusalOrAConflictBeforeTheAckBeginsANewSearch) {
   BeginRequesting();
   const auto expect_new_search = [this] {
     const uint32_t xid = last_.xid();
-    Expect("DISCOVER");
+    Expect("DISCOVER", 2s);
     EXPECT_NE(last_.xid(), xid);
     wire_.Send(Reply(kOffer + kServer));
     Expect("REQUEST");
@@ -193,6 +199,28 @@ TEST_F(ExchangeTest, ARefusalOrAConflictBeforeTheAckBeginsANewSearch) {
   Expect("DECLINE");
   expect_new_search();
   EXPECT_THAT(events_.Take(), HasSubstr("5:80411503"));
+}
+
+TEST_F(ExchangeTest, OnlyTheFirstRefusalInARowIsFollowedByASearchAtOnce) {
+  BeginRequesting();
+  for (int lease = 0; lease < 2; ++lease) {
+    wire_.Send(Reply(kNak + kServer));
+    EXPECT_EQ(Info().state, KRO_NET_DHCP_STATE_SELECTING);
+    Expect("DISCOVER");
+    for (const bool conflict : {false, true}) {
+      wire_.Send(Reply(kOffer + kServer));
+      Expect("REQUEST");
+      const Packet request = last_;
+      conflict ? wire_.Announce(address_) : wire_.Send(Reply(kNak + kServer));
+      Expect("DISCOVER", 2s);
+      EXPECT_TRUE(Follows(request, last_, 1s, 1min));
+    }
+    wire_.Send(Reply(kOffer + kServer));
+    Acknowledge(kHour);
+    wire_.Pass(1h);
+    Expect("DISCOVER");
+    wire_.Send(Reply(kOffer + kServer));
+  }
 }
 
 TEST_F(ExchangeTest, APreferredAddressIsAskedForOnce) {
@@ -305,7 +333,7 @@ TEST_F(ExchangeTest, AnyServerMayExtendTheLeaseAndThenEndIt) {
   address_ = "10.7.0.77";
   wire_.Send(Reply(kAck + kOtherServer + "3304000003e8 03040a070002"));
   EXPECT_EQ(events_.Take(), "2");
-  EXPECT_EQ(Info().leaseTime, 1000u);
+  EXPECT_THAT(Info(), testing::FieldsAre(3, 1000, 0x0a070001, 0x0a070032, 0xffffff00));
   EXPECT_EQ(Addresses("eth0"), "10.7.0.50/24");
   EXPECT_THAT(Routes(), HasSubstr("default via 10.7.0.1"));
 
