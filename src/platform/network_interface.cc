@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <chrono>
 #include <cstring>
 #include <map>
@@ -170,7 +171,8 @@ int32_t GetInterface(const char* name, InterfaceRecord* record) {
 
 int32_t GetInterfaceIndex(const char* name) {
   const unsigned index = if_nametoindex(name == kLoopback ? kHostLoopback.data() : name);
-  return index == 0 ? -kNotConfigured : static_cast<int32_t>(index);
+  if (index != 0) return static_cast<int32_t>(index);
+  return errno == ENODEV ? -kNotConfigured : -kNoBuffers;
 }
 
 std::string GetInterfaceName(int32_t index) {

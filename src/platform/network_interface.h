@@ -98,7 +98,8 @@ int32_t ListInterfaces(std::span<InterfaceRecord> records);
 
 // The record of one; -kNotConfigured if there is no such interface.
 int32_t GetInterface(const char* name, InterfaceRecord* record);
-// The index, more than 0; -kNotConfigured if there is no such interface.
+// The index, more than 0; -kNotConfigured if there is no such interface, -kNoBuffers if the host
+// has no socket left to ask with.
 int32_t GetInterfaceIndex(const char* name);
 // Empty if no interface has that index.
 std::string GetInterfaceName(int32_t index);

@@ -104,6 +104,7 @@ int32_t OpenCapture(const char* name, const char* interface_name, int32_t buffer
     return ResultOf(-1);
   }
   const int32_t index = GetInterfaceIndex(interface_name);
+  if (index < 0 && index != -kNotConfigured) return index;
   if (index > 0) {
     sockaddr_ll address = {};
     address.sll_family = AF_PACKET;
