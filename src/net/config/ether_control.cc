@@ -2,7 +2,7 @@
 
 #include "net/config/driver_request.h"
 #include "net/libnet/info/control.h"
-#include "net/libnet/info/interfaces.h"
+#include "net/libnet/interface_name.h"
 #include "platform/device_control.h"
 
 namespace net::config {

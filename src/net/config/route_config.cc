@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "net/config/change.h"
-#include "net/libnet/info/interfaces.h"
 #include "net/libnet/info/routes.h"
+#include "net/libnet/interface_name.h"
 #include "platform/route.h"
 
 namespace net::config {

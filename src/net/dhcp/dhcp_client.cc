@@ -24,8 +24,6 @@ constexpr size_t kLongestVendorClass = 14;
 
 KroNetSync& dhcp_lock() { return *kroNetSyncGet(0); }
 
-bool IsNameIndex(int32_t interface) { return interface >= 0 && interface < KRO_NET_IF_COUNT; }
-
 // The units and what they share. Its end waits for the thread, and so is without the lock.
 class Context {
  public:

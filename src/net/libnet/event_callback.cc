@@ -32,7 +32,7 @@ using Slot = PoolPtr<Callback>;
 std::span<Slot> SlotsOf(int32_t interface) REQUIRES(library_lock) {
   // Lives as long as the process: threads still use it while that ends.
   static auto* const table = new std::array<std::array<Slot, kMostPerInterface>, kInterfaceCount>;
-  if (interface < KRO_NET_IF_ALL || interface >= KRO_NET_IF_COUNT) return {};
+  if (interface != KRO_NET_IF_ALL && !IsNameIndex(interface)) return {};
   return (*table)[interface - KRO_NET_IF_ALL];
 }
 
@@ -49,13 +49,14 @@ Callback* OwnCallback(int32_t interface) REQUIRES(library_lock) {
   return slot == nullptr ? nullptr : slot->get();
 }
 
-// Watches the interface as it is now, or stops if it isn't there.
+// Watches the interface as it is now, or stops if it isn't there. A failure changes nothing.
 int32_t Follow(Callback& callback, int32_t interface) {
   if (interface == KRO_NET_IF_ALL) {
     return FromPlatform(callback.events.Watch(platform::kAllInterfaces));
   }
   const int32_t index = kroNetGetNameToIndex(interface);
   if (index >= 0) return FromPlatform(callback.events.Watch(index));
+  if (index != kNotPresent) return index;
   callback.events.Stop();
   return 0;
 }

@@ -11,7 +11,7 @@ constexpr const char* g_ifname[KRO_NET_IF_COUNT] = {"lo0",   "eth0", "eth1", "db
 }  // namespace
 
 const char* kroNetGetIfName(int32_t interface) {
-  if (interface >= 0 && interface < KRO_NET_IF_COUNT) return g_ifname[interface];
+  if (net::IsNameIndex(interface)) return g_ifname[interface];
   net::libnet_make_errno(net::kInvalid);
   return "";
 }
@@ -20,6 +20,6 @@ int32_t kroNetGetNameToIndex(int32_t interface) {
   return net::Guarded([=] {
     if (interface == KRO_NET_IF_ALL) return net::kInvalid;
     const int32_t index = platform::GetInterfaceIndex(kroNetGetIfName(interface));
-    return index < 0 ? net::kNotPresent : index;
+    return index == -platform::kNotConfigured ? net::kNotPresent : net::FromPlatform(index);
   });
 }

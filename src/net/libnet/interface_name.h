@@ -24,3 +24,11 @@ const char* kroNetGetIfName(int32_t interface);
 
 // The kernel's index; net::kNotPresent if the interface isn't there.
 int32_t kroNetGetNameToIndex(int32_t interface);
+
+namespace net {
+
+constexpr bool IsNameIndex(int32_t interface) {
+  return interface >= 0 && interface < KRO_NET_IF_COUNT;
+}
+
+}  // namespace net

@@ -1,17 +1,16 @@
 #include "net/libnet/library.h"
 
 #include "net/libnet/guard.h"
+#include "net/libnet/info/control.h"
 #include "net/libnet/random.h"
 #include "net/libnet/resolver/dns_servers.h"
-#include "platform/network_control.h"
 
 namespace net {
 namespace {
 
 uint32_t libnet_get_secure_seed() {
   uint32_t seed = 0;
-  platform::NetworkControl(-1, platform::kGetSeed,
-                           {reinterpret_cast<uint8_t*>(&seed), sizeof seed});
+  libnet_syscall_control(-1, platform::kGetSeed, &seed);
   return seed;
 }
 
@@ -23,7 +22,7 @@ int32_t kroNetInit() {
   if (net::g_libnet_is_ok) return 0;
   net::libnet_random_initialize(net::libnet_get_secure_seed());
   net::g_libnet_is_ok = true;
-  net::ReadResolvConf();
+  net::___kro_net_ctl_set_dns();
   return 0;
 }
 

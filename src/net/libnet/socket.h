@@ -59,6 +59,7 @@ int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count
 
 namespace net {
 
+// Only the wait of a send or a receive: 0 when that is worth another try.
 int32_t AwaitSocket(int32_t socket, platform::Transfer transfer);
 
 // Nearly every option is one 32-bit number.

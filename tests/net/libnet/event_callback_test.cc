@@ -1,5 +1,7 @@
 #include "net/libnet/event_callback.h"
 
+#include <sys/resource.h>
+
 #include <future>
 #include <latch>
 #include <thread>
@@ -101,6 +103,26 @@ TEST_F(EventCallbacks, FollowAnInterfaceThatComesLater) {
     lab::Run("ip link delete eth1");
     EXPECT_EQ(Wait(kLong), kInterfaceGone);
   }
+}
+
+// Without a descriptor to ask with, an interface must not pass for one that is gone.
+TEST_F(EventCallbacks, OutliveAShortageOfDescriptors) {
+  ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ALL, Gather, nullptr, 0), 0);
+  ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ETH0, Gather, nullptr, 0), 0);
+  PostInterfaceEvents(kAllInterfaces, kInterfaceAppeared);
+
+  rlimit limit;
+  getrlimit(RLIMIT_NOFILE, &limit);
+  const rlimit none = {0, limit.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &none);
+  const int32_t created = kroNetEventCallbackCreate(KRO_NET_IF_WLAN0, Gather, nullptr, 0);
+  const uint64_t events = Wait(0);
+  setrlimit(RLIMIT_NOFILE, &limit);
+
+  EXPECT_EQ(Code(created), 0x80410137);
+  EXPECT_EQ(events, kInterfaceAppeared);
+  Post(KRO_NET_IF_ETH0, kInterfaceUp);
+  EXPECT_EQ(Wait(0), kInterfaceUp);
 }
 
 }  // namespace

@@ -31,11 +31,3 @@ int32_t kroNetGetIfListOnce(int32_t interface, KroNetIfDelta* delta, int32_t cou
 
 // That of "eth0"; net::kNotPresent without it.
 int32_t kroNetGetMacAddress(KroNetEtherAddr* address, int32_t flags);
-
-namespace net {
-
-constexpr bool IsNameIndex(int32_t interface) {
-  return interface >= 0 && interface < KRO_NET_IF_COUNT;
-}
-
-}  // namespace net

@@ -40,8 +40,8 @@ int32_t ShowPolicies(uint32_t process, uint32_t first, uint32_t end, KroNetBandw
   for (uint32_t number = first; number < end; ++number) {
     policy->number = number;
     policy->process = process;
-    if (const int32_t result = kroNetBandwidthControlGetPolicy(policy, 0); result < 0)
-      return result;
+    const int32_t result = kroNetBandwidthControlGetPolicy(policy, 0);
+    if (result < 0) return result;
     show_bandwidth_control_param(*policy, out);
   }
   return 0;

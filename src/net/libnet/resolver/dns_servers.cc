@@ -6,9 +6,9 @@
 
 #include "base/text.h"
 #include "net/libnet/guard.h"
+#include "net/libnet/info/control.h"
 #include "net/libnet/resolver/dns_cache.h"
 #include "platform/file.h"
-#include "platform/network_control.h"
 #include "system/kernel/file.h"
 
 namespace net {
@@ -24,14 +24,9 @@ constexpr uint32_t kServersChanged = 0x1;
 
 std::optional<KroNetDnsInfo> override_servers GUARDED_BY(library_lock);
 
-int32_t Control(platform::NetworkCommand command, DnsRecord* record) {
-  return FromPlatform(
-      platform::NetworkControl(-1, command, {reinterpret_cast<uint8_t*>(record), sizeof *record}));
-}
-
 int32_t SetSystemServers(const KroNetDnsInfo& info) {
   DnsRecord record = {info};
-  return Control(platform::kSetDnsServers, &record);
+  return libnet_syscall_control(-1, platform::kSetDnsServers, &record);
 }
 
 // Empty if the file can't be read.
@@ -61,7 +56,7 @@ std::string_view NameServerIn(std::string_view line) {
 
 }  // namespace
 
-void ReadResolvConf() {
+void ___kro_net_ctl_set_dns() {
   const std::string text = FileText("/etc/resolv.conf");
   for (std::string_view rest = text; !rest.empty();) {
     const std::string value(NameServerIn(base::TakeUntil(&rest, '\n')));
@@ -82,7 +77,7 @@ int32_t kroNetGetDnsInfo(KroNetDnsInfo* info, int32_t flags) {
   return net::Locked([&]() REQUIRES(library_lock) {
     if (info == nullptr || flags != 0) return net::kInvalid;
     net::DnsRecord record = {};
-    const int32_t result = net::Control(platform::kGetDnsServers, &record);
+    const int32_t result = net::libnet_syscall_control(-1, platform::kGetDnsServers, &record);
     if (result < 0) return result;
     if ((record.flags & net::kServersChanged) != 0) net::dns::SharedCache().Clear();
     *info = net::override_servers.value_or(record.info);

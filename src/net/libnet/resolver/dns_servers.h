@@ -23,6 +23,6 @@ int32_t kroNetClearDnsCache(const void* reserved);
 namespace net {
 
 // For kroNetInit: the first name server of "/etc/resolv.conf" becomes the system's.
-void ReadResolvConf();
+void ___kro_net_ctl_set_dns();
 
 }  // namespace net

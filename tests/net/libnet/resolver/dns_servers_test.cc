@@ -63,7 +63,7 @@ TEST_F(DnsServersTest, TheFirstNameServerLineCounts) {
     const KroNetDnsInfo before = {{1, 2}};
     kroNetSetDnsInfoToKernel(&before, 0);
     WriteResolvConf(device_, text);
-    ReadResolvConf();
+    ___kro_net_ctl_set_dns();
     EXPECT_EQ(Current(), expected) << text;
   }
 }
