@@ -63,7 +63,7 @@ class ParsedCas {
       if (ca.group > last_group) break;
       Owned<X509>& certificate = certificates_[ca.position];
       if (!certificate && CaListFile().ReadCertificate(ca, &certificate) < 0) break;
-      if (HasSubject(certificate.get(), name)) return {Share(certificate.get()), &ca};
+      if (IsRootNamed(certificate.get(), name)) return {Share(certificate.get()), &ca};
     }
     return {};
   }

@@ -45,7 +45,7 @@ struct TrustedIssuer {
   const ListedCa* listed = nullptr;  // null for a context's own root
 };
 
-// The first certificate of that name in the groups up to `last_group`. An entry that can't be read
+// The first root of that name in the groups up to `last_group`. An entry that can't be read
 // ends the search. What has been read is remembered for as long as the file stays the same.
 TrustedIssuer FindListedCa(const X509_NAME* name, int32_t last_group);
 

@@ -43,7 +43,7 @@ TrustedIssuer CertificateStore::FindIssuerOf(const X509* certificate, uint32_t o
   {
     base::Lock hold(lock_);
     for (const Owned<X509>& root : roots_) {
-      if (HasSubject(root.get(), name)) return {Share(root.get())};
+      if (IsRootNamed(root.get(), name)) return {Share(root.get())};
     }
   }
   const bool own_only = (options & KRO_SSL_OPTION_OWN_ISSUERS_ONLY) != 0;

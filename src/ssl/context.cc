@@ -1,5 +1,7 @@
 #include "ssl/context.h"
 
+#include <atomic>
+
 #include "ssl/ssl.h"
 
 namespace ssl {
@@ -8,6 +10,8 @@ namespace {
 constexpr int32_t kConnectionKind = 4;
 constexpr qam::memory::HeapAllocator::Option kQuiet = {
     .reserved = {}, .quiet = true, .second_flag = false};
+
+std::atomic<bool> terminated = false;
 
 }  // namespace
 
@@ -27,7 +31,15 @@ frame::ContextTable<Context>& Contexts() {
 
 using namespace ssl;
 
+int32_t kroSslGlobalInit() { return 1; }
+
+int32_t kroSslGlobalTerm() {
+  terminated = true;
+  return 0;
+}
+
 int32_t kroSslInit(int32_t pool_size) {
+  if (terminated) return kNoSuchContext;
   if (pool_size < static_cast<int32_t>(Reserve::kSize)) return kOutOfMemory;
   try {
     return Contexts().Create([=](int32_t number, std::shared_ptr<Context>& context) {

@@ -22,18 +22,10 @@ bool IsFraudulent(const X509* certificate, const ListedCa* issuer) {
   if (!issuer || issuer->group != KRO_SSLCERT_ISSUER_COMODO || issuer->bit != 0x04) return false;
   constexpr char kDigits[] = "0123456789abcdef";
   std::string serial;
-  for (const uint8_t byte : SerialOf(certificate))
+  for (const uint8_t byte : SerialOf(certificate)) {
     serial += {kDigits[byte / 16], kDigits[byte % 16]};
-  return std::ranges::count(ComodoUTNFraudulentCertList, serial) > 0;
-}
-
-uint32_t FaultsOfTimes(const X509* certificate, time_t now) {
-  uint32_t faults = 0;
-  if (X509_cmp_time(X509_get0_notAfter(certificate), &now) <= 0) faults |= KRO_SSL_FAULT_EXPIRED;
-  if (X509_cmp_time(X509_get0_notBefore(certificate), &now) >= 0) {
-    faults |= KRO_SSL_FAULT_NOT_YET_VALID;
   }
-  return faults;
+  return std::ranges::count(ComodoUTNFraudulentCertList, serial) > 0;
 }
 
 // Each certificate's issuer behind it, where the chain has one.
@@ -94,7 +86,7 @@ int32_t verifyCb(Verification& verification, std::vector<X509*> chain) {
   if ((options & KRO_SSL_OPTION_VERIFY_SERVER) == 0) return 0;
 
   uint32_t faults = CoversHost(chain[0], verification.server_name) ? 0u : KRO_SSL_FAULT_HOST_NAME;
-  for (const X509* certificate : chain) faults |= FaultsOfTimes(certificate, UtcNow());
+  for (const X509* certificate : chain) faults |= FaultsOfTimes(certificate);
   Reorder(chain);
 
   TrustedIssuer root;

@@ -1,19 +1,16 @@
 #include "ssl/session.h"
 
-#include <arpa/inet.h>
 #include <openssl/err.h>
 
+#include <algorithm>
 #include <string>
 
 namespace ssl {
 namespace {
 
 // Addresses may not be sent as a server's name (RFC 6066).
-bool IsHostName(const std::string& name) {
-  in6_addr address;
-  return !name.empty() && name.size() <= TLSEXT_MAXLEN_host_name &&
-         inet_pton(AF_INET, name.c_str(), &address) != 1 &&
-         inet_pton(AF_INET6, name.c_str(), &address) != 1;
+bool IsHostName(std::string_view name) {
+  return !name.empty() && name.size() <= TLSEXT_MAXLEN_host_name && !IsAddress(name);
 }
 
 int32_t ResultOfKitError(unsigned long error) {
@@ -102,7 +99,18 @@ Step Session::Handshake() {
 }
 
 Step Session::Send(std::span<const uint8_t> data) {
-  return Try([&] { return SSL_write(ssl_.get(), data.data(), static_cast<int>(data.size())); });
+  const size_t most = begun_.empty() ? SSL3_RT_MAX_PLAIN_LENGTH : begun_.size();
+  data = data.first(std::min(data.size(), most));
+  // OpenSSL would finish the old record, and count it as that many of the new bytes.
+  if (failure_ == 0 && !begun_.empty() && !std::ranges::equal(data, begun_)) return {kInvalid};
+  const Step step =
+      Try([&] { return SSL_write(ssl_.get(), data.data(), static_cast<int>(data.size())); });
+  if (step.result > 0) {
+    begun_.clear();
+  } else if (begun_.empty()) {
+    begun_.assign(data.begin(), data.end());
+  }
+  return step;
 }
 
 Step Session::Receive(std::span<uint8_t> buffer) {

@@ -51,8 +51,10 @@ class Session {
   Verification& verification_;
   SocketLink link_;
   const Owned<SSL> ssl_;
-  int32_t failure_ =
-      0;  // one that the session can't recover from: every step's result from then on
+  // One that the session can't recover from: every step's result from then on.
+  int32_t failure_ = 0;
+  // What is in the record that the socket hasn't taken whole yet.
+  Bytes begun_;
 };
 
 }  // namespace ssl

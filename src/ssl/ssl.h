@@ -14,6 +14,11 @@
 #include "ssl/ssl_error.h"
 #include "system/rtc/rtc.h"
 
+// The library is ready from the start of the process, so the first changes nothing; it returns 1.
+// After the second, which returns 0, no context can be made any more (ssl::kNoSuchContext).
+int32_t kroSslGlobalInit();
+int32_t kroSslGlobalTerm();
+
 // Contexts.
 
 struct KroSslMemoryPoolStats {
@@ -90,9 +95,12 @@ void kroSslDeleteSslConnection(int32_t connection);
 // The handshake: 0 when it is complete. A failed one stays failed until kroSslClose.
 int32_t kroSslConnect(int32_t connection);
 // Returns how many bytes it has taken: all, unless the socket would block or its time-out is over.
-// A part of the rest may be on its way then, so the next send must begin with that rest.
+// A part of the rest may be on its way then, even if none was taken, so the next send must begin
+// with that rest: any other is ssl::kInvalid.
 int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
-// Returns how many bytes it has received; 0 when the server has closed the connection.
+// Returns how many bytes it has received; 0 when the server has closed the connection. It may take
+// more from the socket than it hands out, and so may the handshake: who waits in an epoll set asks
+// kroSslHasPending before each wait. A readable socket may still give ssl::kWouldBlock.
 int32_t kroSslRecv(int32_t connection, void* buffer, int32_t size);
 // 1 if kroSslRecv has something to tell (data, the end, a failure) that has already left the
 // socket, so that no event of the socket will announce it; else 0. Never waits.
@@ -122,7 +130,8 @@ struct KroSslPem {
 };
 
 // Adds the roots, one certificate in each text, up to the first that fails; then replaces the
-// identity's certificate and its key. Each of the three may be null.
+// identity's certificate and its key. Each of the three may be null. Only a certificate that is its
+// own issuer serves as a root, and of several with one name only the first.
 int32_t kroSslLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                        const KroSslPem* certificate, const KroSslPem* private_key);
 int32_t kroSslUnloadCert(int32_t context);
@@ -162,9 +171,9 @@ enum KroSslIssuerGroup : int32_t {
   KRO_SSLCERT_ISSUER_TRUSTWAVE,  // 14
 };
 
-// Reads the entries of an issuer group that `mask` names (-1: the group's
-// default, or all) into `buffer`, appends them to `*list` and returns their number. `needed`
-// becomes the size that this takes; without list or buffer nothing else is done.
+// Reads the entries of an issuer group that `mask` names (-1: the group's default, or all) into
+// `buffer`, appends them to `*list` and returns their number. `needed` becomes the size that this
+// takes; without list or buffer nothing else is done.
 struct KroSslCaNode {
   const char* text;  // terminated
   KroSslCaNode* next;

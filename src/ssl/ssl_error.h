@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "base/result.h"
+#include "common_lib/frame/frame_error.h"
 
 namespace ssl {
 
@@ -16,7 +17,7 @@ constexpr int32_t kBadPem = base::ErrorCode(0x8095f005);
 constexpr int32_t kBadId = base::ErrorCode(0x8095f006);
 // Also an entry of the CA list file that isn't the one installed.
 constexpr int32_t kInvalid = base::ErrorCode(0x8095f007);
-constexpr int32_t kNoFreeContext = base::ErrorCode(0x8095f008);
+using frame::kNoFreeContext;
 // An entry of the CA list file is no certificate.
 constexpr int32_t kBadCaEntry = base::ErrorCode(0x8095f009);
 

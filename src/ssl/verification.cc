@@ -3,8 +3,10 @@
 #include <openssl/err.h>
 
 #include <algorithm>
+#include <ctime>
 #include <vector>
 
+#include "net/libnet/address.h"
 #include "platform/clock.h"
 #include "ssl/x509.h"
 
@@ -13,6 +15,13 @@ namespace {
 
 // Among the faults while they are collected: the validation couldn't be finished.
 constexpr uint32_t kRanOutOfMemory = 1u << 31;
+
+// The device's clock, not the host's, which OpenSSL would take.
+time_t UtcNow() {
+  platform::Timespec now;
+  platform::GetClock(platform::kRealTimeClock, &now);
+  return now.seconds;
+}
 
 Verification& VerificationOf(X509_STORE_CTX* validation) {
   const void* session =
@@ -49,7 +58,9 @@ bool NamesHost(X509* leaf, std::string_view name) {
   name = WithoutTrailingDot(name);
   // To OpenSSL a leading dot stands for every host below that domain.
   if (name.empty() || name.starts_with('.')) return false;
-  return X509_check_host(leaf, name.data(), name.size(), 0, nullptr) == 1;
+  // "*.0.0.1" would cover hosts that have nothing to do with each other.
+  const unsigned flags = IsAddress(name) ? X509_CHECK_FLAG_NO_WILDCARDS : 0;
+  return X509_check_host(leaf, name.data(), name.size(), flags, nullptr) == 1;
 }
 
 // All faults, whatever the options say.
@@ -63,6 +74,9 @@ uint32_t Validate(Verification& verification, X509_STORE_CTX* validation) {
 
   uint32_t faults = verification.faults;
   if (!finished) faults |= KRO_SSL_FAULT_OTHER | FaultOf(X509_STORE_CTX_get_error(validation));
+  // OpenSSL skips the times of a chain's last certificate unless that is a root.
+  const STACK_OF(X509)* const built = X509_STORE_CTX_get0_chain(validation);
+  if (finished) faults |= FaultsOfTimes(sk_X509_value(built, sk_X509_num(built) - 1));
   if (!NamesHost(X509_STORE_CTX_get0_cert(validation), verification.server_name)) {
     faults |= KRO_SSL_FAULT_HOST_NAME;
   }
@@ -143,6 +157,11 @@ int findCertificateInStore(X509** issuer, X509_STORE_CTX* validation, X509* cert
   }
 }
 
+bool IsAddress(std::string_view name) {
+  return name.find(':') != name.npos ||
+         kroNetInetPtonEx(KRO_NET_AF_INET, std::string(name).c_str(), nullptr) == 1;
+}
+
 bool HasWeakSignature(const X509* certificate) {
   const int algorithm = X509_get_signature_nid(certificate);
   return algorithm == NID_md2WithRSAEncryption || algorithm == NID_md4WithRSAEncryption ||
@@ -150,10 +169,14 @@ bool HasWeakSignature(const X509* certificate) {
          algorithm == NID_undef;
 }
 
-time_t UtcNow() {
-  platform::Timespec now;
-  platform::GetClock(platform::kRealTimeClock, &now);
-  return now.seconds;
+uint32_t FaultsOfTimes(const X509* certificate) {
+  time_t now = UtcNow();
+  uint32_t faults = 0;
+  if (X509_cmp_time(X509_get0_notAfter(certificate), &now) <= 0) faults |= KRO_SSL_FAULT_EXPIRED;
+  if (X509_cmp_time(X509_get0_notBefore(certificate), &now) >= 0) {
+    faults |= KRO_SSL_FAULT_NOT_YET_VALID;
+  }
+  return faults;
 }
 
 }  // namespace ssl

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <ctime>
 #include <memory_resource>
 #include <span>
 #include <string>
@@ -40,9 +39,11 @@ constexpr std::string_view WithoutTrailingDot(std::string_view name) {
   return name.substr(0, name.size() - name.ends_with('.'));
 }
 
-bool HasWeakSignature(const X509* certificate);
+// In any of the forms that are connected to without a look-up.
+bool IsAddress(std::string_view name);
 
-// The device's clock, not the host's, which OpenSSL would take.
-time_t UtcNow();
+bool HasWeakSignature(const X509* certificate);
+// By the device's clock.
+uint32_t FaultsOfTimes(const X509* certificate);
 
 }  // namespace ssl

@@ -28,6 +28,12 @@ inline bool HasSubject(const X509* certificate, const X509_NAME* name) {
   return X509_NAME_cmp(X509_get_subject_name(certificate), name) == 0;
 }
 
+// One that another has issued is none, even in a list of trusted certificates.
+inline bool IsRootNamed(const X509* certificate, const X509_NAME* name) {
+  return HasSubject(certificate, name) &&
+         HasSubject(certificate, X509_get_issuer_name(certificate));
+}
+
 Bytes DerOf(const X509* certificate);
 // As the certificate encodes it, with the zero byte that keeps it positive.
 Bytes SerialOf(const X509* certificate);

@@ -56,12 +56,18 @@ class ConnectionTest : public SslTest {
 
 TEST_F(SslTest, OneThreadSendsWhileAnotherWaitsToReceive) {
   Write("server", good_server_);
-  const OpensslServer server;
+  OpensslServer server;
   const Client client(context_, server.port);
   ASSERT_EQ(kroSslConnect(client.id), 0);
   auto receiver = Meanwhile([&] { return client.Receive(); });
   AwaitWaiter(client);
-  EXPECT_EQ(client.Send("abc\n"), 4);
+
+  server.Signal(SIGSTOP);
+  auto sender = Meanwhile([&] { return client.Send("abc\n"); });
+  EXPECT_EQ(sender.wait_for(10s), std::future_status::ready);
+  EXPECT_EQ(receiver.wait_for(100ms), std::future_status::timeout);
+  server.Signal(SIGCONT);
+  EXPECT_EQ(sender.get(), 4);
   EXPECT_EQ(receiver.get(), "cba\n");
 }
 
@@ -94,6 +100,9 @@ TEST_F(ConnectionTest, GoesOnWhereItWouldHaveBlocked) {
   EXPECT_EQ(result, ErrorCode(0x8095f00f));
   auto reader = Meanwhile([&] { return peer_.Receive(data.size()); });
   SetOption(client_, platform::kNonBlockingMode, 0);
+  // A record of the rest is under way, and must not pass for the beginning of something else.
+  EXPECT_EQ(client_.Send(std::string(20'000, 'x')), ErrorCode(0x8095f007));
+  EXPECT_EQ(client_.Send("x"), ErrorCode(0x8095f007));
   EXPECT_EQ(client_.Send(data.substr(sent)), static_cast<int32_t>(data.size() - sent));
   EXPECT_TRUE(reader.get() == data);
 }
@@ -117,7 +126,13 @@ TEST_F(ConnectionTest, KeepsToTheTimeOutOfEachDirection) {
   expect_time_out([&] { return kroSslRecv(client_.id, &byte, 1); });
   SetOption(client_, platform::kReceiveTimeout, 0);
   SetOption(client_, platform::kSendTimeout, 100'000);
-  expect_time_out([&, data = Flood()] { return client_.Send(data); });
+  const std::string data = Flood();
+  std::string_view rest = data;
+  expect_time_out([&] {
+    const int32_t result = client_.Send(rest);
+    rest.remove_prefix(std::max(result, 0));
+    return result;
+  });
 }
 
 TEST_F(ConnectionTest, AnAbortEndsEachKindOfWait) {
@@ -132,10 +147,13 @@ TEST_F(ConnectionTest, AnAbortEndsEachKindOfWait) {
   expect_abort([&] { return kroSslRecv(client_.id, &byte, 1); });
   const std::string data = Flood();
   expect_abort([&] { return client_.Send(data); });
+}
 
+TEST_F(ConnectionTest, ALastingAbortEndsWaitsThatBeginLater) {
+  Shake();
   ASSERT_EQ(platform::AbortSocketForGood(client_.socket.get()), 0);
   EXPECT_EQ(client_.Receive(), "80410104");
-  EXPECT_EQ(client_.Send(data), ErrorCode(0x80410104));
+  EXPECT_EQ(client_.Send(Flood()), ErrorCode(0x80410104));
 }
 
 TEST_F(ConnectionTest, KnowsWhatHasLeftTheSocket) {

@@ -60,6 +60,9 @@ TEST(SslContext, ChecksContextThenArgumentsThenId) {
       {kroSslClose(id), 0},
       {kroSslSetSslVersion(id, 5), 0},
       {kroSslConnect(id), 0x8095f007},
+      {kroSslGlobalInit(), 1},
+      {kroSslGlobalTerm(), 0},
+      {kroSslInit(kPool), 0x8095f001},
       {kroSslTerm(1), 0},
       {kroSslClose(id), 0x8095f001},
   };

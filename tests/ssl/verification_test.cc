@@ -81,8 +81,37 @@ TEST_F(VerificationTest, FollowsChainsToATrustedRoot) {
   for (const Case& row : cases) Check(row);
 }
 
+TEST_F(VerificationTest, TrustsOnlyWhatSignsItself) {
+  const Credential orphan = MakeAuthority("Orphan", {.issuer = &stranger_});
+  const Credential adopted = MakeAuthority("Orphan", {.issuer = &root_});
+  const Credential stranger_under_root =
+      MakeAuthority("Stranger", {.issuer = &root_, .key = stranger_.key});
+  const Credential root_under_stranger =
+      MakeAuthority("Root", {.issuer = &stranger_, .key = root_.key});
+  const Credential pinned = MakeLeaf(nullptr, {.name = "pinned"});
+  const Credential mimic = MakeAuthority("pinned");
+  const Credential second_root = MakeAuthority("Root", {.key = middle_.key});
+  for (const Credential& loaded : {orphan, pinned, second_root}) ASSERT_EQ(Trust(loaded), 0);
+
+  const Case cases[] = {
+      {"a loaded intermediate", MakeLeaf(&orphan), 0x8095f00c, 0x20},
+      {"with its chain", MakeLeaf(&orphan), 0x8095f00c, 0x20, 0x425,
+       orphan.certificate + stranger_.certificate},
+      {"in the way of a good chain", MakeLeaf(&adopted), 0, 0, 0x425, adopted.certificate},
+      {"signed by a trusted root too", MakeLeaf(&stranger_), 0, 0, 0x425,
+       stranger_under_root.certificate},
+      {"signed by a stranger too", MakeLeaf(&root_), 0, 0, 0x425, root_under_stranger.certificate},
+      {"a loaded server", pinned, 0, 0, 0x425, "", "pinned"},
+      {"its name with another key", mimic, 0x8095f00c, 0x20, 0x425, "", "pinned"},
+      {"issued by it", MakeLeaf(&pinned), 0x8095f00a, 0x02},
+      {"the second root of a name", MakeLeaf(&second_root), 0x8095f00a, 0x02},
+  };
+  for (const Case& row : cases) Check(row);
+}
+
 TEST_F(VerificationTest, ComparesHostNames) {
-  const Credential names = MakeLeaf(&root_, {.host_names = {"a.test", "*.b.test"}});
+  const Credential names =
+      MakeLeaf(&root_, {.host_names = {"a.test", "*.b.test", "*.0.0.1", "127.0.0.2"}});
   const Case cases[] = {
       {"another name", MakeLeaf(&root_, {.name = "other"}), 0x8095f00b, 0x04},
       {"and no issuer", MakeLeaf(&stranger_, {.name = "other"}), 0x8095f00b, 0x24},
@@ -90,6 +119,8 @@ TEST_F(VerificationTest, ComparesHostNames) {
       {"capitals and a dot", names, 0, 0, 0x425, "", "A.Test."},
       {"wildcard", names, 0, 0, 0x425, "", "x.b.test"},
       {"two labels", names, 0x8095f00b, 0x04, 0x425, "", "y.x.b.test"},
+      {"an address", names, 0, 0, 0x425, "", "127.0.0.2"},
+      {"wildcard for an address", names, 0x8095f00b, 0x04, 0x425, "", "127.0.0.1"},
       {"leading dot", names, 0x8095f00b, 0x04, 0x425, "", ".test"},
       {"no name", names, 0x8095f00b, 0x04, 0x425, "", ""},
   };
@@ -109,6 +140,8 @@ TEST_F(VerificationTest, ChecksOnlyWhatTheOptionsAsk) {
       {"early", early},
       {"early, asked", early, 0x8095f00e, 0x10, 0x435},
       {"both", MakeLeaf(&old_middle, {.not_before = 1h}), 0x8095f00d, 0x18, 0x43d,
+       old_middle.certificate},
+      {"expired, and no root looked for", MakeLeaf(&old_middle), 0x8095f00d, 0x08, 0x0d,
        old_middle.certificate},
       {"all asked", all_wrong, 0x8095f00b, 0x2e, 0x3f},
       {"nothing asked", all_wrong, 0, 0, 0x01},

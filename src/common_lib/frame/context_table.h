@@ -8,12 +8,11 @@
 #include <utility>
 
 #include "base/mutex.h"
-#include "base/result.h"
+#include "common_lib/frame/frame_error.h"
 
 namespace frame {
 
 constexpr int32_t kMostContexts = 128;
-constexpr int32_t kNoFreeContext = base::ErrorCode(0x8095f008);
 
 constexpr bool IsContextNumber(int32_t number) { return number >= 1 && number <= kMostContexts; }
 
