@@ -64,7 +64,10 @@ class Peer {
     return request;
   }
 
-  void Send(std::string_view bytes) { send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL); }
+  // False when the client has gone.
+  bool Send(std::string_view bytes) {
+    return send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) >= 0;
+  }
 
  private:
   bool Receive() {

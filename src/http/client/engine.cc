@@ -74,11 +74,10 @@ int32_t ReadBody(Request& request, std::span<char> room) {
     EndExchange(request);
     return size;
   }
-  if (size <= 0 || request.settings.transport.non_blocking) return size;
-  // A blocking read that stays short has met a failure. It would pass for the body's end, so only
-  // a body that did end there gives its bytes first.
-  const int32_t failure = body.Read(request.transport(), room.subspan(size));
-  return failure < 0 && failure != kBadResponse ? failure : size;
+  if (body.failure() == 0 || request.settings.transport.non_blocking) return size;
+  // A blocking read that stays short passes for the body's end. So the bytes before a failure are
+  // only given if the server did end there.
+  return request.transport().peer_has_closed() ? size : body.failure();
 }
 
 bool WantsToWrite(RequestState state) {

@@ -57,9 +57,10 @@ int32_t kroHttpRequestGetAllHeaders(int32_t request, KroHttpHeaderItem* items, u
 }
 
 int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size) {
-  if (data == nullptr && size != 0) return kBadArgument;
   return WithRequest(request, [&](Request& found) {
-    return _kroHttpSendRequest(found, {static_cast<const char*>(data), size});
+    if (data != nullptr) return _kroHttpSendRequest(found, {static_cast<const char*>(data), size});
+    // An empty piece would end a chunked body, which a caller that names a size can't mean.
+    return size != 0 && found.Head().chunked ? kBadArgument : _kroHttpSendRequest(found, {});
   });
 }
 
@@ -70,7 +71,9 @@ int32_t kroHttpGetStatusCode(int32_t request, int32_t* status) {
 
 int32_t kroHttpGetResponseContentLength(int32_t request, int32_t* type, uint64_t* length) {
   if (type == nullptr || length == nullptr) return kBadArgument;
-  return WithResponse(request, [&](Request& found) {
+  return WithRequest(request, [&](Request& found) {
+    if (found.state == RequestState::kReady) return kNoResponseYet;
+    if (found.state == RequestState::kFailed) return found.last_error;
     const ResponseFields& response = found.response;
     if (response.content_length && !response.gzip) {
       *type = KRO_HTTP_CONTENTLEN_EXIST;
@@ -79,6 +82,7 @@ int32_t kroHttpGetResponseContentLength(int32_t request, int32_t* type, uint64_t
       *type = response.chunked ? KRO_HTTP_CONTENTLEN_CHUNK_ENC : KRO_HTTP_CONTENTLEN_NOT_FOUND;
       *length = 0;
     }
+    return 0;
   });
 }
 

@@ -94,10 +94,10 @@ int32_t kroHttpRemoveRequestHeader(int32_t id, const char* name);
 int32_t kroHttpRequestGetAllHeaders(int32_t request, KroHttpHeaderItem* items, uint32_t* count,
                                     char* buffer, uint32_t* size);
 
-// Sends the request with `data` as the next piece of its body. Once the body is whole (by its
-// length; a chunked one by a call of size 0) the call also waits for the response's header, answers
-// challenges and follows redirects. Whatever needs the body a second time happens only if all of it
-// came in this one call.
+// Sends the request with `data`, unless null, as the next piece of its body. Once the body is whole
+// (by its length; a chunked one by a call of size 0) the call also waits for the response's header,
+// answers challenges and follows redirects. Whatever needs the body a second time happens only if
+// all of it came in this one call.
 int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size);
 
 // These give kNoResponseYet before the response's header has come, and the last error of a request
@@ -108,11 +108,13 @@ enum KroHttpContentLengthType : int32_t {
   KRO_HTTP_CONTENTLEN_NOT_FOUND = 1,  // also for a body that is decoded while it is read
   KRO_HTTP_CONTENTLEN_CHUNK_ENC = 2,
 };
+// From the first send until the header has come, the length is one that was not found.
 int32_t kroHttpGetResponseContentLength(int32_t request, int32_t* type, uint64_t* length);
 // The header as it came, with a NUL that `size` counts. It lives as long as the request.
 int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* size);
 // Fills `buffer` unless the body ends first, and returns the number of bytes: 0 only after a whole
-// body. One that is cut short gives its bytes, then kBadResponse. A gzip body comes decoded.
+// body. One that the server's close cuts short gives its bytes, then kBadResponse; any other
+// failure comes in place of a short read. A gzip body comes decoded.
 int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size);
 
 // What the request has failed with, or 0.

@@ -50,6 +50,7 @@ int32_t ResponseBody::readBlock(Transport& transport, std::span<char> room) {
   int32_t written = 0;
   while (!room.empty() && !wire_ended_) {
     const int32_t size = ReadOnce(transport, room);
+    if (size < 0 && size != kWouldBlock) wire_failure_ = size;
     if (size < 0) return written > 0 ? written : size;
     written += size;
     room = room.subspan(size);

@@ -30,6 +30,8 @@ class ResponseBody {
 
   // Read has given all.
   bool ended() const { return gzip_ ? gzip_->ended() : wire_ended_; }
+  // What has stopped Read for good, also if that call had bytes to return instead; else 0.
+  int32_t failure() const { return gzip_ ? gzip_->failure() : wire_failure_; }
   bool ends_with_connection() const { return !left_ && !chunks_; }
   // What comes next on the connection is another response.
   bool frees_connection() const { return wire_ended_ && !ends_with_connection(); }
@@ -44,6 +46,7 @@ class ResponseBody {
   std::optional<ChunkDecoder> chunks_;
   std::optional<GzipDecoder> gzip_;
   bool wire_ended_ = false;
+  int32_t wire_failure_ = 0;
 };
 
 }  // namespace http

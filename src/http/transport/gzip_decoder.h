@@ -30,6 +30,8 @@ class GzipDecoder {
 
   // The stream's own end has come, and its checksum was right. The source may have more.
   bool ended() const { return ended_; }
+  // The one that stays, or 0.
+  int32_t failure() const { return failure_; }
   // The next Read may have a result without asking the source.
   bool HasBufferedBytes() const;
 

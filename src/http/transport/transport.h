@@ -97,6 +97,8 @@ class Transport {
   // Takes what is there, at least a byte, but doesn't wait to fill `room`. 0: the peer has closed,
   // or `room` is empty.
   int32_t Receive(std::span<char> room);
+  // A receive has met the end.
+  bool peer_has_closed() const { return receive_end_ == 0; }
   // Bytes have left the socket and wait here or inside TLS.
   bool HasBufferedBytes() const;
 

@@ -157,6 +157,32 @@ TEST_F(AbortTest, EndsTheWaitForABusyConnection) {
   EXPECT_EQ(Body(holder), "whole");
 }
 
+TEST_F(AbortTest, EndsACallThatAServerKeepsBusy) {
+  const std::string chunked = "Transfer-Encoding: chunked\r\n\r\n";
+  const std::pair<std::string, std::string> floods[] = {
+      {"", "HTTP/1.1 100 Continue\r\n\r\n"},
+      {"HTTP/1.1 302 X\r\nLocation: /\r\n" + chunked, "1\r\na\r\n"},
+      {"HTTP/1.1 200 OK\r\n" + chunked + "0\r\n", "Trailer: a\r\n"},
+  };
+  for (const auto& flood : floods) {
+    std::atomic<int> sent = 0;
+    ScriptedServer server([&](Peer& peer) {
+      peer.ReadRequest();
+      peer.Send(flood.first);
+      while (peer.Send(flood.second)) ++sent;
+    });
+    const int32_t request = NewGet(Connect(server.Url()));
+    auto finished = std::async(std::launch::async, [&] {
+      std::string body;
+      const uint32_t result = Send(request);
+      return result != 0 ? result : Read(request, body);
+    });
+    EXPECT_TRUE(Eventually([&] { return sent > 2000; }));
+    EXPECT_EQ(kroHttpAbortRequest(request), 0);
+    EXPECT_EQ(finished.get(), 0x80431080) << flood.second;
+  }
+}
+
 TEST_F(AbortTest, FollowsARequestToAnotherServer) {
   std::promise<void> asked;
   ScriptedServer silent([&](Peer& peer) {

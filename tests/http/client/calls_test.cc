@@ -146,7 +146,6 @@ TEST_F(CallsTest, WhatIsRefused) {
   // Before the id is looked at.
   REFUSED(kBadArgument, kroHttpGetMemoryPoolStats(0, nullptr));
   REFUSED(kBadArgument, kroHttpReadData(0, nullptr, 1));
-  REFUSED(kBadArgument, kroHttpSendRequest(0, nullptr, 1));
   REFUSED(kBadArgument, kroHttpGetStatusCode(0, nullptr));
   REFUSED(kBadArgument, kroHttpGetLastErrno(0, nullptr));
   REFUSED(kBadArgument, kroHttpGetResponseContentLength(0, &out.number, nullptr));
@@ -166,6 +165,7 @@ TEST_F(CallsTest, WhatIsRefused) {
 
   REFUSED(kNoMemory, kroHttpInit(net_pool_, 0, 0));
   REFUSED(0x8043106a, kroHttpCreateTemplate(context_, "a", 3, 0));
+  REFUSED(kBadArgument, kroHttpCreateTemplate(context_, "a\r\nX: y", 2, 0));
   REFUSED(0x80431061, kroHttpCreateConnectionWithURL(t, "ftp://h", 0));
   REFUSED(0x80433060, kroHttpCreateConnectionWithURL(t, "http://h:99999", 0));
   REFUSED(kBadArgument, kroHttpCreateConnection(t, nullptr, "http", 80, 0));

@@ -143,6 +143,41 @@ TEST_F(HttpsTest, AnUncheckedServerIsNotKeptForARequestThatChecks) {
   EXPECT_EQ(faults, KRO_SSL_FAULT_UNKNOWN_ISSUER);
 }
 
+TEST_F(HttpsTest, TheSmallestPoolsOfAServiceHoldALoginATunnelAndADecoder) {
+  MakeCertificate();
+  const std::string text = Letters(60'000);
+  ScriptedServer proxy([&](Peer& peer) {
+    if (peer.ReadHeader().find("Proxy-Authorization") == std::string::npos) {
+      peer.Send(Response(407, "", kChallenge));
+      return;
+    }
+    peer.Send("HTTP/1.1 200 Connection established\r\n\r\n");
+    ServeTls(peer, device_.folder() / "server", [&](const std::string& request) {
+      if (request.starts_with("GET / ")) {
+        return Response(301, "", "Location: https://other.test/" + Letters(500) + "\r\n");
+      }
+      return ChunkedResponse(Gzip(text), "Set-Cookie: a=" + Letters(1000) + "\r\n" + kGzipLine);
+    });
+  });
+  const int32_t ssl_context = kroSslInit(0x20000);
+  const int32_t context = kroHttpInit(net_pool_, ssl_context, 0x8000);
+  template_ = kroHttpCreateTemplate(context, "abc", KRO_HTTP_VERSION_1_1, 0);
+  GiveProxyCredentials();
+  kroHttpsDisableOption(template_, KRO_SSL_OPTION_VERIFY_SERVER);
+  const int32_t connection = ConnectThrough(proxy);
+  for (int round = 0; round < 5; ++round) EXPECT_TRUE(Fetch(connection) == text) << round;
+  EXPECT_EQ(kroHttpTerm(context), 0);
+  EXPECT_EQ(kroSslTerm(ssl_context), 0);
+}
+
+TEST_F(HttpsTest, AContextWithoutTlsSendsNothingInItsPlace) {
+  ScriptedServer server([](Peer& peer) { EXPECT_EQ(peer.ReadToEnd(), ""); });
+  const int32_t context = kroHttpInit(net_pool_, 0, 0x8000);
+  template_ = kroHttpCreateTemplate(context, "abc", KRO_HTTP_VERSION_1_1, 0);
+  EXPECT_EQ(Send(NewGet(Connect("https://" + server.host()))), Code(ssl::kBadId));
+  EXPECT_EQ(kroHttpTerm(context), 0);
+}
+
 TEST_F(HttpsTest, TunnelHandshakeAndBodyWorkWithoutBlocking) {
   MakeCertificate();
   ScriptedServer proxy([&](Peer& peer) {

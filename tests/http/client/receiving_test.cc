@@ -63,6 +63,7 @@ TEST_F(ReceivingTest, EveryFramingIsReadWholeAndLeavesTheSocketClean) {
         EXPECT_EQ(kroHttpGetResponseContentLength(request, &type, &length), 0);
         EXPECT_EQ(type, length_type);
         EXPECT_EQ(length, type == KRO_HTTP_CONTENTLEN_EXIST ? text.size() : 0);
+        EXPECT_EQ(kroHttpReadData(request, &type, 0), 0);
         EXPECT_TRUE(Body(request, step) == text);
         EXPECT_EQ(Fetch(connection), "next");
         EXPECT_EQ(server.connections(), 1);
@@ -95,11 +96,16 @@ TEST_F(ReceivingTest, OddAndDamagedResponses) {
       {"HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nshort", {0x80431064, "short"}},
       {"HTTP/1.1 200 OK\r\nContent-Length: 1x\r\n\r\n1", {0x80431064, ""}},
       {"HTTP/1.1 200 OK\r\nContent-Length: 99999999999999999999\r\n\r\n", {0x80431064, ""}},
+      {Response(200, "ab", "Content-Length: 1\r\n"), {0, "a"}},
+      {ChunkedResponse("ab", "Content-Length: 1\r\n"), {0, "ab"}},
+      {"HTTP/1.1 101 X\r\n\r\nanother protocol", {0x80431064, ""}},
+      // A short read would pass for the end: only a peer's close lets its bytes through first.
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\n", {0x80431064, "ab"}},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\nzz\r\n\r\n",
-       {0x80431064, "ab"}},
+       {0x80431064, ""}},
       {Response(200, "not packed", kGzipLine), {0x80431064, ""}},
-      {Response(200, wrong_checksum, kGzipLine), {0x80431064, "text"}},
-      {ChunkedResponse(Gzip("text").substr(0, 12), kGzipLine), {0x80431064, "t"}},
+      {Response(200, wrong_checksum, kGzipLine), {0x80431064, ""}},
+      {ChunkedResponse(Gzip("text").substr(0, 12), kGzipLine), {0x80431064, ""}},
       {Response(200, "as it is", "Content-Encoding: deflate\r\n"), {0, "as it is"}},
       {Response(200, "ok", "Set-Cookie:\r\nSet-Cookie: \r\nSet-Cookie: a=b\r\n"), {0, "ok"}},
       {Response(302, "", "Location: \r\nX: /next\r\n"), {0x80431064, ""}},

@@ -39,6 +39,7 @@ TEST_F(SendingTest, RequestsAreExactlyTheseBytes) {
   EXPECT_EQ(kroHttpSetChunkedTransferEnabled(connection, 1), 0);
   request = NewPost(connection, 0);
   EXPECT_EQ(Send(request, "hello"), 0u);
+  EXPECT_EQ(Code(kroHttpSendRequest(request, nullptr, 1)), 0x804311fe);
   EXPECT_EQ(Status(request), 0x80431065);
   EXPECT_EQ(Send(request), 0u);
   // Announces no chunks, since it will send none.
@@ -114,7 +115,12 @@ TEST_F(SendingTest, ABodyComesInPiecesAndEndsAtItsLength) {
   const int32_t request = NewPost(connection, 10);
   EXPECT_EQ(Send(request), 0u);
   EXPECT_EQ(Send(request, "0123"), 0u);
+  EXPECT_EQ(kroHttpSendRequest(request, nullptr, 6), 0);
   EXPECT_EQ(Status(request), 0x80431065);
+  int32_t type;
+  uint64_t length;
+  EXPECT_EQ(kroHttpGetResponseContentLength(request, &type, &length), 0);
+  EXPECT_EQ(type, KRO_HTTP_CONTENTLEN_NOT_FOUND);
   EXPECT_EQ(Code(kroHttpSetRequestContentLength(request, 4)), 0x80431021);
   EXPECT_EQ(Send(request, "456789 and more"), 0u);
   EXPECT_EQ(Status(request), 201u);

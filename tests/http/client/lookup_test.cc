@@ -1,0 +1,39 @@
+// Host names of non-blocking requests, against the lab's router.
+
+#include "http/client/client_fixture.h"
+#include "lab/network_lab.h"
+#include "net/libnet/resolver/dns_servers.h"
+
+namespace {
+
+using LookupTest = ClientTest;
+
+TEST_F(LookupTest, TheWaitSaysHowItHasEnded) {
+  lab::Run("ip address add 10.7.0.50/24 dev eth0 && ip link set eth0 up");
+  lab::AwaitLink("srv0");
+  const KroNetDnsInfo servers = {{net::Ipv4(10, 7, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
+  KroHttpEpollHandle handle;
+  ASSERT_EQ(kroHttpCreateEpoll(context_, &handle), 0);
+  kroHttpSetNonblock(template_, 1);
+  kroHttpSetEpoll(template_, handle, nullptr);
+  const auto events_of = [&](int32_t request) {
+    EXPECT_EQ(Send(request), 0x80431082);
+    KroHttpNBEvent event = {};
+    EXPECT_EQ(kroHttpWaitRequest(handle, &event, 1, 30'000'000), 1);
+    EXPECT_EQ(event.id, request);
+    return event.events;
+  };
+
+  const int32_t refused = NewGet(Connect("http://unknown.lab"));
+  EXPECT_EQ(events_of(refused), KRO_HTTP_NB_EVENT_RESOLVER_ERR);
+  EXPECT_EQ(LastError(refused), 0x80436009);
+  EXPECT_EQ(Send(refused), 0x80436009);
+  EXPECT_EQ(OpenSockets(), 1) << "the handle alone";
+
+  const int32_t found = NewGet(Connect("http://router.lab:53"));
+  EXPECT_EQ(events_of(found), KRO_HTTP_NB_EVENT_RESOLVED);
+  EXPECT_EQ(Send(found), 0x80431082);
+}
+
+}  // namespace
