@@ -76,8 +76,9 @@ Transition KroNetApctlContext::_kro_net_apctl_stopped() {
 }
 
 Transition KroNetApctlContext::_kro_net_apctl_apstarting() {
-  if (const int32_t error = _kro_net_apctl_start())
+  if (const int32_t error = _kro_net_apctl_start()) {
     return TearDown(KRO_NET_APCTL_CAUSE_ERROR, error);
+  }
   return {KRO_NET_APCTL_STATE_LANSETTING, KRO_NET_APCTL_CAUSE_AP_UP};
 }
 

@@ -106,13 +106,15 @@ int32_t JoinAccessPoint(KroNetCtlContext& context) {
 
   WifiDescription joined = {};
   for (int attempt = 0; attempt < kJoinAttempts; ++attempt) {
+    // A loss from before the join is not a loss of the link that the join makes.
+    context.interfaces().Discard();
     result = JoinByEitherAuthentication(request, &joined);
     if (result != kNetworkNotFound) break;
     if (context.Take(kStopRequest)) return KRO_NET_CTL_ERROR_INTERRUPTED;
   }
-  if (result == 0)
-    context.Update([&](Connection& connection) { connection.access_point = joined; });
-  return result;
+  if (result != 0) return result;
+  context.Update([&](Connection& connection) { connection.access_point = joined; });
+  return 0;
 }
 
 }  // namespace net::ctl

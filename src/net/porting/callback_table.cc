@@ -23,8 +23,9 @@ bool CallbackTable::Remove(int32_t id) {
 void CallbackTable::CallAll(int32_t old_state, int32_t new_state, int32_t cause, int32_t value) {
   base::Lock hold(mutex_);
   for (const Slot& slot : slots_) {
-    if (slot.function != nullptr)
+    if (slot.function != nullptr) {
       slot.function(old_state, new_state, cause, value, 0, slot.argument);
+    }
   }
 }
 

@@ -21,7 +21,7 @@ InterfaceWatch::InterfaceWatch(std::initializer_list<int32_t> interfaces) {
 }
 
 int32_t InterfaceWatch::Start() {
-  // By this one the socket layer learns of interfaces that appear.
+  // By this one the socket layer learns of interfaces that come and go.
   int32_t result = kroNetEventCallbackCreate(KRO_NET_IF_ALL, OnEvents, this, 0);
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT && result >= 0; ++interface) {
     if (interfaces_[interface].watched) {
@@ -40,14 +40,29 @@ void InterfaceWatch::Stop() {
 
 // Only takes notes, since it runs with the socket layer's lock held.
 uint64_t InterfaceWatch::OnEvents(int32_t interface, uint64_t events, void* watch, void*) {
-  if (interface == KRO_NET_IF_ALL) return 0;
-  Interface& notes = static_cast<InterfaceWatch*>(watch)->interfaces_[interface];
+  auto& self = *static_cast<InterfaceWatch*>(watch);
+  if (interface == KRO_NET_IF_ALL) {
+    self.NoteWhichHaveGone();
+    return 0;
+  }
+  Interface& notes = self.interfaces_[interface];
   notes.events |= events;
   if ((events & platform::kInterfaceError) != 0) {
     const int32_t result = kroNetEventCallbackGetError(interface, &notes.error, 0);
     if (result < 0) notes.error = result;
   }
   return 0;
+}
+
+void InterfaceWatch::NoteWhichHaveGone() {
+  for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
+    Interface& notes = interfaces_[interface];
+    notes.gone = notes.index_in_use > 0 && notes.index_in_use != kroNetGetNameToIndex(interface);
+  }
+}
+
+bool InterfaceWatch::HasLostInterface() const {
+  return std::ranges::any_of(interfaces_, &Interface::gone);
 }
 
 void InterfaceWatch::Collect(int32_t timeout) { kroNetEventCallbackWaitCB(timeout, nullptr, 0); }
@@ -65,10 +80,13 @@ void InterfaceWatch::Discard() {
 }
 
 int32_t InterfaceWatch::BringUp(int32_t interface) {
+  interfaces_[interface].index_in_use = kroNetGetNameToIndex(interface);
   return Switch(interface, kroNetConfigUpInterface, platform::kInterfaceUp);
 }
 
 int32_t InterfaceWatch::BringDown(int32_t interface) {
+  interfaces_[interface].index_in_use = 0;
+  interfaces_[interface].gone = false;
   return Switch(interface, kroNetConfigDownInterface, platform::kInterfaceDown);
 }
 

@@ -33,14 +33,21 @@ class InterfaceWatch {
   int32_t BringUp(int32_t interface);
   int32_t BringDown(int32_t interface);
 
+  // Whether one that has been brought up, and not down again, has gone. No event tells of that, and
+  // a new one of the same name is no substitute: it is down and has no address.
+  bool HasLostInterface() const;
+
  private:
   struct Interface {
     bool watched = false;
     uint64_t events = 0;
-    int32_t error = 0;  // that came with platform::kInterfaceError
+    int32_t error = 0;         // that came with platform::kInterfaceError
+    int32_t index_in_use = 0;  // the kernel's, from BringUp to BringDown
+    bool gone = false;
   };
 
   static uint64_t OnEvents(int32_t interface, uint64_t events, void* watch, void* wait_parameter);
+  void NoteWhichHaveGone();
   int32_t Switch(int32_t interface, int32_t (*request)(int32_t interface), uint64_t done);
 
   std::array<Interface, KRO_NET_IF_COUNT> interfaces_;

@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "net/libnet/clock.h"
+#include "net/libnet/net_error.h"
 #include "system/kernel/threads.h"
 
 namespace net {
@@ -100,7 +101,7 @@ Event StateMachine::WaitSlice(uint32_t wanted) {
 Event StateMachine::Wait() {
   for (;;) {
     if (const Event event = WaitSlice(kRunEvents)) return event;
-    if (const int32_t error = TakeLinkFailure()) {
+    if (const int32_t error = interfaces_.HasLostInterface() ? kNotPresent : TakeLinkFailure()) {
       failure_ = error;
       return kFailure;
     }

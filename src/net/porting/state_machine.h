@@ -81,7 +81,8 @@ class StateMachine {
   // The wait of state 0, which first forgets what is left of the last run. kStartRequest or kRetry:
   // a run begins. kStopRequest, kRestartRequest, kDisabled, kTerminate: none does.
   Event WaitIdle() EXCLUDES(lock);
-  // The wait of a run: kStopRequest, kRestartRequest, kFailure, kAddressObtained or kDisabled.
+  // The wait of a run: kStopRequest, kRestartRequest, kFailure, kAddressObtained or kDisabled. An
+  // interface that goes away under the run is the failure net::kNotPresent.
   Event Wait();
   // Takes those of the events that are pending, and says whether any was.
   bool Take(uint32_t events) { return events_.Take(events) != 0; }

@@ -122,8 +122,7 @@ TEST_F(ApctlTest, ComesBackAfterFailuresInRetryMode) {
   ASSERT_TRUE(steps_.Follow({{3, 0, 4, 0x80412992}, kRetried, kUp, kStarted}));
 
   lab::Run("ip link delete wlan1");
-  kroNetApctlRestartHul();
-  ASSERT_TRUE(steps_.Follow({{3, 0, 6}, kRetried, {1, 0, 4, 0x80411302}}));
+  ASSERT_TRUE(steps_.Follow({{3, 0, 4, 0x804101a4}, kRetried, {1, 0, 4, 0x80411302}}));
   const KroNetApctlInfo info = Info();
   EXPECT_EQ(std::tuple(info.bssid, info.channel, info.address[0]),
             std::tuple(KroNetEtherAddr{}, 1, '\0'));

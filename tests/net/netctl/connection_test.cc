@@ -2,15 +2,18 @@
 
 #include <thread>
 
+#include "net/libnet/interface_name.h"
 #include "net/libnet/resolver/dns_servers.h"
 #include "net/netctl/netctl_fixture.h"
 #include "net/netctl/ryx_callback.h"
 #include "platform/clock.h"
+#include "platform/interface_events.h"
 #include "scripted_pppd.h"
 
 namespace {
 
 using namespace std::chrono_literals;
+using testing::AnyOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -113,12 +116,24 @@ TEST_F(ConnectionTest, WaitsForACableAndThenForAServer) {
   ExpectNothingLeft("eth0");
 }
 
-TEST_F(ConnectionTest, BeginsWhenItsInterfaceAppears) {
-  lab::Run("ip link set eth0 name away");
+TEST_F(ConnectionTest, FollowsAnInterfaceThatComesAndGoes) {
+  const std::string make = "ip link add eth0 type veth peer name srv0 netns world";
+  const std::string plug_in = "ip -n world link set srv0 up";
+  lab::Run("ip link delete eth0");
   Init(StaticEthernet("10.7.0.7"));
   ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
   ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x80411302}}));
-  lab::Run("ip link add eth0 type veth peer name srv1 netns world; ip -n world link set srv1 up");
+
+  // Replaced while the connection waits for its cable.
+  lab::Run(make + "; until ip link show eth0 up | grep -q eth0; do sleep 0.01; done");
+  lab::Run("ip link delete eth0; " + make + "; " + plug_in);
+  ASSERT_TRUE(steps_.Reach(kObtained));
+
+  lab::Run("ip link delete eth0");
+  const std::vector<Step> end = steps_.Next(1);
+  // A deletion takes the link down first, and that may be seen by itself.
+  ASSERT_THAT(end, ElementsAre(AnyOf(Step{3, 0, 5, 0x804101a4}, kUnplugged)));
+  lab::Run(make + "; " + plug_in);
   EXPECT_TRUE(steps_.Reach(kObtained));
 }
 
@@ -174,6 +189,25 @@ TEST_F(ConnectionTest, OverWifiKeepsItsLeaseWhileTheLinkIsLost) {
   ExpectNothingLeft("wlan0");
   EXPECT_THAT(reports.Next(1), ElementsAre(1));
   kroNetCtlTermHul();
+}
+
+TEST_F(ConnectionTest, OverWifiTakesNoLossFromBeforeTheJoinForANewOne) {
+  Init();
+  const KroNetCtlConnectConf conf = WifiConf("Cafe", 0, "");
+  ASSERT_TRUE(Connects(kroNetCtlConnectConfHul(&conf)));
+  static constexpr auto kLose = [] {
+    platform::PostInterfaceEvents(kroNetGetNameToIndex(KRO_NET_IF_WLAN0),
+                                  platform::kStationLinkLost);
+  };
+  const auto lose_again = [](int32_t, int32_t, int32_t cause, int32_t, int32_t, void*) {
+    if (cause == KRO_NET_CTL_CAUSE_LINK_LOST) kLose();
+  };
+  int32_t id;
+  ASSERT_EQ(kroNetCtlRegisterCallbackHul(lose_again, nullptr, &id), 0);
+  kLose();
+  ASSERT_TRUE(steps_.Follow({{3, 1, 6}, {1, 3, 3}}));
+  std::this_thread::sleep_for(300ms);
+  EXPECT_TRUE(Disconnects());
 }
 
 TEST_F(ConnectionTest, OverWifiNeedsTheNetworkAndItsKey) {

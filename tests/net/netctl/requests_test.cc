@@ -121,6 +121,40 @@ TEST_F(NetCtlTest, IsBusyUntilARetriedConnectionHasEnded) {
   kroNetCtlTermHul();
 }
 
+TEST_F(NetCtlTest, IsReadyAndInformedWhenItsCallbacksRun) {
+  Init(StaticEthernet("10.7.0.7"));
+  Inbox<std::string> addresses;
+  const auto react = [](int32_t, int32_t state, int32_t, int32_t, int32_t, void* inbox) {
+    static_cast<Inbox<std::string>*>(inbox)->Put(Text(KRO_NET_CTL_INFO_IP_ADDRESS));
+    if (state == KRO_NET_CTL_STATE_DISCONNECTED) kroNetCtlConnectHul();
+  };
+  int32_t id;
+  ASSERT_EQ(kroNetCtlRegisterCallbackHul(react, &addresses, &id), 0);
+  EXPECT_TRUE(Connects(kroNetCtlConnectHul()));
+  EXPECT_TRUE(Disconnects());
+  EXPECT_THAT(addresses.Next(4),
+              testing::ElementsAre("80412109", "80412109", "10.7.0.7", "80412108"));
+  EXPECT_TRUE(Connects(0));
+  kroNetCtlTermHul();
+  EXPECT_THAT(steps_.Rest(), testing::ElementsAre(Step{3, 0, 1})) << "the end beats a request";
+}
+
+TEST_F(NetCtlTest, EndsInAnyStateForManyCallersAtOnce) {
+  lab::Run("kill $(cat /run/router.pid)");
+  for (const auto& [cable, last] : {std::pair("down", kRequested), std::pair("up", kLinkUp)}) {
+    lab::Run(std::string("ip -n world link set srv0 ") + cable);
+    Init();
+    ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
+    ASSERT_TRUE(steps_.Reach(last));
+    {
+      std::jthread callers[4];
+      for (auto& caller : callers) caller = std::jthread([] { EXPECT_EQ(kroNetCtlTermHul(), 0); });
+    }
+    EXPECT_THAT(steps_.Rest(), testing::ElementsAre(Step{last.to, 0, 1}));
+    EXPECT_FALSE(IsUp("eth0"));
+  }
+}
+
 TEST_F(NetCtlTest, PacesRetriesAndStillHearsADisconnect) {
   lab::Run("ip link delete eth0");
   Init({{"EthernetProxyEnabled", "1"}});
