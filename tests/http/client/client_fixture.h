@@ -22,10 +22,11 @@
 
 // Whether `condition` comes true within ten seconds.
 inline bool Eventually(auto condition) {
-  for (int round = 0; round < 10'000 && !condition(); ++round) {
+  for (int round = 0; round < 10'000; ++round) {
+    if (condition()) return true;
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  return condition();
+  return false;
 }
 
 // Letters that gzip can only halve.
