@@ -20,29 +20,16 @@ std::string TakeWritten(SSL* session) {
 
 }  // namespace
 
-TlsPeer::TlsPeer(const Credential& credential)
-    : settings_(ssl::OwnNew(SSL_CTX_new(TLS_server_method()))),
-      listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
-  sockaddr_in address = {};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  auto* const any_address = reinterpret_cast<sockaddr*>(&address);
-  socklen_t size = sizeof address;
+TlsEnd::TlsEnd(const Credential& credential)
+    : settings_(ssl::OwnNew(SSL_CTX_new(TLS_server_method()))) {
   if (!SSL_CTX_use_cert_and_key(settings_.get(),
                                 ssl::CertificateFromPem(credential.certificate).get(),
-                                ssl::KeyFromPem(credential.key).get(), nullptr, 1) ||
-      bind(listener_.get(), any_address, size) != 0 || listen(listener_.get(), 16) != 0 ||
-      getsockname(listener_.get(), any_address, &size) != 0) {
-    throw std::runtime_error("Can't start the TLS peer");
+                                ssl::KeyFromPem(credential.key).get(), nullptr, 1)) {
+    throw std::runtime_error("The TLS peer can't use its certificate");
   }
-  port_ = ntohs(address.sin_port);
 }
 
-void TlsPeer::Accept() {
-  socket_ = base::Descriptor(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC));
-}
-
-bool TlsPeer::Handshake() {
+bool TlsEnd::Handshake() {
   // OpenSSL writes its part without MSG_NOSIGNAL. The signal is the writing thread's.
   sigset_t broken_pipe;
   sigemptyset(&broken_pipe);
@@ -56,7 +43,14 @@ bool TlsPeer::Handshake() {
   return done;
 }
 
-std::string TlsPeer::Receive(size_t size) {
+std::string TlsEnd::ReceiveRecord() {
+  std::string data(SSL3_RT_MAX_PLAIN_LENGTH, '\0');
+  size_t size;
+  data.resize(SSL_read_ex(session_.get(), data.data(), data.size(), &size) ? size : 0);
+  return data;
+}
+
+std::string TlsEnd::Receive(size_t size) {
   std::string data(size, '\0');
   size_t done = 0;
   size_t more;
@@ -65,22 +59,40 @@ std::string TlsPeer::Receive(size_t size) {
   return data;
 }
 
-bool TlsPeer::heard_goodbye() const {
+bool TlsEnd::heard_goodbye() const {
   return (SSL_get_shutdown(session_.get()) & SSL_RECEIVED_SHUTDOWN) != 0;
 }
 
-std::string TlsPeer::Encrypt(std::string_view data) {
+std::string TlsEnd::Encrypt(std::string_view data) {
   SSL_write(session_.get(), data.data(), static_cast<int>(data.size()));
   return TakeWritten(session_.get());
 }
 
-std::string TlsPeer::Goodbye() {
+std::string TlsEnd::Goodbye() {
   SSL_shutdown(session_.get());
   return TakeWritten(session_.get());
 }
 
-void TlsPeer::SendRaw(std::string_view bytes) {
+void TlsEnd::SendRaw(std::string_view bytes) {
   send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+}
+
+TlsPeer::TlsPeer(const Credential& credential)
+    : TlsEnd(credential), listener_(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+  sockaddr_in address = {};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  auto* const any_address = reinterpret_cast<sockaddr*>(&address);
+  socklen_t size = sizeof address;
+  if (bind(listener_.get(), any_address, size) != 0 || listen(listener_.get(), 16) != 0 ||
+      getsockname(listener_.get(), any_address, &size) != 0) {
+    throw std::runtime_error("The TLS peer can't listen");
+  }
+  port_ = ntohs(address.sin_port);
+}
+
+void TlsPeer::Accept() {
+  Attach(base::Descriptor(accept4(listener_.get(), nullptr, nullptr, SOCK_CLOEXEC)));
 }
 
 }  // namespace lab

@@ -1,10 +1,11 @@
-// The server's end of TLS connections on loopback, inside the process: for who must say what it
-// does at each moment. Everything blocks. Failures to set it up throw std::runtime_error.
+// The server's end of TLS connections, inside the process: for who must say what it does at each
+// moment. Everything blocks. Failures to set it up throw std::runtime_error.
 #pragma once
 
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/descriptor.h"
 #include "lab/certificates.h"
@@ -12,15 +13,15 @@
 
 namespace lab {
 
-class TlsPeer {
+class TlsEnd {
  public:
-  explicit TlsPeer(const Credential& credential);
+  explicit TlsEnd(const Credential& credential);
 
-  uint16_t port() const { return port_; }
-
-  // Takes the next TCP connection in place of the last.
-  void Accept();
+  // Takes a TCP connection in place of the last.
+  void Attach(base::Descriptor socket) { socket_ = std::move(socket); }
   bool Handshake();
+  // Nothing if the connection ends.
+  std::string ReceiveRecord();
   // Fewer bytes if the connection ends.
   std::string Receive(size_t size);
   // Whether what has ended Receive was the client's close_notify.
@@ -35,10 +36,22 @@ class TlsPeer {
 
  private:
   const ssl::Owned<SSL_CTX> settings_;
-  const base::Descriptor listener_;
-  uint16_t port_;
   base::Descriptor socket_;
   ssl::Owned<SSL> session_;
+};
+
+// With a port of its own on loopback.
+class TlsPeer : public TlsEnd {
+ public:
+  explicit TlsPeer(const Credential& credential);
+
+  uint16_t port() const { return port_; }
+  // Attaches the next connection.
+  void Accept();
+
+ private:
+  const base::Descriptor listener_;
+  uint16_t port_;
 };
 
 }  // namespace lab

@@ -1,7 +1,7 @@
 // Tunnels through a proxy, and TLS sockets from request to request.
 
 #include "http/client/client_fixture.h"
-#include "http/client/tls_peer.h"
+#include "http/client/serve_tls.h"
 #include "lab/certificates.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "http/client/client_fixture.h"
-#include "http/client/tls_peer.h"
+#include "http/client/serve_tls.h"
 #include "http/header/response_header.h"
 #include "lab/certificates.h"
 
