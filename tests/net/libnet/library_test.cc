@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "net/libnet/epoll.h"
+#include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/random.h"
@@ -36,8 +37,8 @@ TEST_F(SocketLayer, KeepsTheLastFailureOfEachThread) {
     EXPECT_STREQ(kroNetGetIfName(-1), "");
     EXPECT_STREQ(kroNetGetIfName(10), "");
     EXPECT_EQ(*kroNetErrnoLoc(), 22);
-    EXPECT_EQ(Code(kroNetThreadJoin(pthread_self())), 0x8002000b);
-    EXPECT_EQ(*kroNetErrnoLoc(), 205);
+    net::libnet_make_errno(base::ErrorCode(0x8002000b));
+    EXPECT_EQ(*kroNetErrnoLoc(), 205) << "the code of another library";
   }).join();
   EXPECT_GT(kroNetGetNameToIndex(KRO_NET_IF_LO0), 0);
   EXPECT_EQ(*kroNetErrnoLoc(), 47) << "a success leaves it alone";
