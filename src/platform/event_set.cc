@@ -65,7 +65,7 @@ class EventSet : public SocketWatcher {
   bool OnAbort(int32_t socket) override {
     if (!members_.contains(socket)) return false;
     aborted_members_.push_back(socket);
-    eventfd_write(wake_.get(), 1);
+    Wake();
     return true;
   }
 
@@ -99,8 +99,11 @@ class EventSet : public SocketWatcher {
 
   void Abort() {
     aborted_ = true;
-    eventfd_write(wake_.get(), 1);
+    Wake();
   }
+
+  int wake() const { return wake_.get(); }
+  bool aborted() const { return aborted_; }
 
   // -kAborted, or how many aborted members it has written.
   int32_t TakeAborts(std::span<Event> events) {
@@ -126,13 +129,20 @@ class EventSet : public SocketWatcher {
     return ResultOf(epoll_ctl(id_, EPOLL_CTL_ADD, member.id, &event));
   }
 
+  void Wake() {
+    if (!std::exchange(woken_, true)) eventfd_write(wake_.get(), 1);
+  }
+
   void RestWake() {
+    if (aborted_ || !aborted_members_.empty()) return;
     eventfd_t unused;
-    if (!aborted_ && aborted_members_.empty()) eventfd_read(wake_.get(), &unused);
+    if (std::exchange(woken_, false)) eventfd_read(wake_.get(), &unused);
   }
 
   const int32_t id_;
-  const base::Descriptor wake_;  // readable while one of the two below waits to be reported
+  const base::Descriptor
+      wake_;  // readable while an abort waits to be reported, and from a close on
+  bool woken_ = false;
   bool aborted_ = false;
   std::vector<int32_t> aborted_members_;
   std::map<int32_t, Tag> members_;
@@ -151,20 +161,32 @@ int HostTimeout(Clock::time_point deadline) {
   return static_cast<int>(std::clamp<int64_t>(left.count(), 0, INT_MAX));
 }
 
-// Turns what the host reports into events, as far as they have room. The rest stays true and comes
-// again. Minus an error number, or how many events there are.
-int32_t Report(int32_t set, std::span<const epoll_event> ready, std::span<Event> events) {
+// One wait of the host's, during which the set stays open. Shortens `ready` to what the host has
+// written. Minus an error number, or how many aborted members it has put into `events`.
+int32_t WaitOnce(int32_t id, int timeout, std::span<epoll_event>* ready, std::span<Event> events) {
   SocketTable& table = SocketTable::Get();
-  int32_t aborted = 0;
-  const auto is_wake = [set](const epoll_event& event) { return Decode(event.data.u64).id == set; };
-  if (std::ranges::any_of(ready, is_wake)) {
-    base::Lock hold(table.lock);
-    EventSet* const known = FindSet(table, set);
-    if (known == nullptr) return -kBadDescriptor;
-    aborted = known->TakeAborts(events);
-    if (aborted < 0) return aborted;
+  base::Lock hold(table.lock);
+  EventSet* const set = FindSet(table, id);
+  if (set == nullptr) return -kBadDescriptor;
+  Socket* const socket = table.Find(id);
+  Socket::Waiter waiter{.wake = set->wake(), .sends = false};
+  socket->waiters.push_back(&waiter);
+  int32_t count;
+  {
+    base::Unlock release(table.lock);
+    count = ResultOf(epoll_wait(id, ready->data(), static_cast<int>(ready->size()), timeout));
   }
+  table.Leave(socket, &waiter);
+  if (socket->closing) return set->aborted() ? -kAborted : -kBadDescriptor;
+  if (count < 0 && count != -kInterrupted) return count;
+  *ready = ready->first(std::max(count, 0));
+  return set->TakeAborts(events);
+}
 
+// Puts what the host reports behind the `aborted` members in `events`, as far as there is room. The
+// rest stays true and comes again. Returns how many events there are.
+int32_t Report(int32_t set, std::span<const epoll_event> ready, std::span<Event> events,
+               size_t aborted) {
   size_t count = aborted;
   for (const epoll_event& event : ready) {
     if (count == events.size()) break;
@@ -221,18 +243,13 @@ int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_micr
   const auto deadline = timeout_microseconds < 0
                             ? Clock::time_point::max()
                             : Clock::now() + std::chrono::microseconds(timeout_microseconds);
-  std::array<epoll_event, 64> ready;
-  const int most = static_cast<int>(std::min(events.size(), ready.size()));
+  std::array<epoll_event, 64> room;
   for (;;) {
-    const int count = epoll_wait(set, ready.data(), most, HostTimeout(deadline));
-    if (count == 0) return 0;
-    if (count < 0) {
-      const int32_t error = ResultOf(count);
-      if (error == -kInterrupted) continue;
-      return error;
-    }
-    const int32_t reported = Report(set, {ready.data(), static_cast<size_t>(count)}, events);
-    if (reported != 0) return reported;
+    auto ready = std::span(room).first(std::min(events.size(), room.size()));
+    const int32_t aborted = WaitOnce(set, HostTimeout(deadline), &ready, events);
+    if (aborted < 0) return aborted;
+    const int32_t reported = Report(set, ready, events, aborted);
+    if (reported != 0 || (ready.empty() && Clock::now() >= deadline)) return reported;
   }
 }
 

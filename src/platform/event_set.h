@@ -24,7 +24,8 @@ struct Event {
   uint32_t data;  // the caller's, from the call that added the id
 };
 
-// Who closes a set makes sure that nobody waits in it any more.
+// Closing a set ends the waits in it, with -kAborted if it was aborted before, and returns when the
+// last has left.
 int32_t OpenEventSet(const char* name);
 
 // Of `events` only kReadable and kWritable count: the directions to wait for. A failed or closed
@@ -42,7 +43,7 @@ int32_t RemoveFromEventSet(int32_t set, int32_t id);
 // last up to a millisecond longer than asked for.
 int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_microseconds);
 
-// Ends one wait with -kAborted: the current one, or else the next.
+// Ends one wait with -kAborted, whatever is ready: the current one, or else the next.
 int32_t AbortEventSet(int32_t set);
 
 // A resolver id. Of the name 31 characters count.

@@ -64,6 +64,7 @@ std::vector<iovec> Rest(std::span<const iovec> parts, size_t done) {
 template <typename Move>
 int32_t MoveParts(SocketWait wait, msghdr* message, std::span<const iovec> parts, int32_t flags,
                   bool wants_all, Move move) {
+  if (wait.TakeOwedAbort()) return -kAborted;
   const size_t size = SizeOf(parts);
   message->msg_iov = const_cast<iovec*>(parts.data());
   message->msg_iovlen = parts.size();
@@ -81,6 +82,7 @@ int32_t MoveParts(SocketWait wait, msghdr* message, std::span<const iovec> parts
     }
     int32_t result = ResultOf(static_cast<int>(moved));
     if (result == -kWouldBlock && (flags & kDoNotWait) == 0) result = wait.Wait();
+    if (result == -kAborted && done > 0) wait.OweAbort();
     if (result != 0) return done > 0 ? static_cast<int32_t>(done) : result;
   }
 }

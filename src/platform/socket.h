@@ -63,7 +63,8 @@ enum MessageFlag : int32_t { kPeek = 0x2, kWaitForAll = 0x40, kDoNotWait = 0x80 
 
 // The number of bytes sent or received; 0 when the peer has closed a connection. `to` is null on a
 // connected socket, `from` may always be. In blocking mode a stream takes all of the data unless a
-// time-out or an abort comes between; what has been sent by then is the result.
+// time-out or an abort comes between; what has been sent by then is the result. A call that gives
+// such a short count for an abort leaves -kAborted to the next in its direction.
 int32_t Send(int32_t socket, std::span<const uint8_t> data, int32_t flags,
              const SocketAddress* to = nullptr);
 int32_t Receive(int32_t socket, std::span<uint8_t> buffer, int32_t flags,

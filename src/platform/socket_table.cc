@@ -78,6 +78,7 @@ int32_t SocketTable::Close(int32_t id) {
   for (auto& [unused, other] : sockets_) {
     if (other.watcher) other.watcher->OnClose(id);
   }
+  aborts_owed_ -= static_cast<int32_t>(std::ranges::count(socket->abort_owed, true));
   sockets_.erase(id);
   return ResultOf(close(id));
 }
@@ -86,6 +87,8 @@ int32_t SocketTable::Abort(int32_t id, bool for_good) {
   base::Lock hold(lock);
   Socket* const socket = Find(id);
   if (socket == nullptr) return -kBadDescriptor;
+
+  if (socket->kind == SocketKind::kEventSet) return -kNothingToAbort;  // has AbortEventSet
 
   socket->aborted_for_good |= for_good;
   if (socket->kind == SocketKind::kPackets && socket->waiters.empty()) {
@@ -109,6 +112,29 @@ void SocketTable::Activate(int32_t id) {
   for (auto& [unused, other] : sockets_) {
     if (other.watcher) other.watcher->OnActive(id);
   }
+}
+
+void SocketTable::Leave(Socket* socket, Socket::Waiter* waiter) {
+  std::erase(socket->waiters, waiter);
+  if (socket->closing) waiter_left_.notify_all();
+}
+
+void SocketWait::OweAbort() {
+  SocketTable& table = SocketTable::Get();
+  base::Lock hold(table.lock);
+  Socket* const socket = table.Find(id_);
+  if (socket == nullptr || socket->aborted_for_good) return;
+  if (!std::exchange(socket->abort_owed[direction_], true)) ++table.aborts_owed_;
+}
+
+bool SocketWait::TakeOwedAbort() {
+  SocketTable& table = SocketTable::Get();
+  if (table.aborts_owed_ == 0) return false;
+  base::Lock hold(table.lock);
+  Socket* const socket = table.Find(id_);
+  if (socket == nullptr || !std::exchange(socket->abort_owed[direction_], false)) return false;
+  --table.aborts_owed_;
+  return true;
 }
 
 int32_t SocketWait::Wait() {
@@ -136,8 +162,7 @@ int32_t SocketWait::Wait() {
 
   base::Lock hold(table.lock);
   // The socket is still there: Close waits for this.
-  std::erase(socket->waiters, &waiter);
-  table.waiter_left_.notify_all();
+  table.Leave(socket, &waiter);
   if (waiter.result != 0) {
     eventfd_t unused;
     eventfd_read(waiter.wake, &unused);

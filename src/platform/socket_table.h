@@ -5,6 +5,7 @@
 // end the wait; a call that doesn't have to wait never comes by, so this costs the traffic nothing.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -60,6 +61,7 @@ struct Socket {
   bool closing = false;
   bool aborted_for_good = false;
   std::vector<Waiter*> waiters = {};
+  bool abort_owed[2] = {};  // by SocketWait::Direction
 
   bool capture_began = false;                        // of packets: the file header has been read
   bool abort_pending = false;                        // likewise: ends the next read
@@ -84,12 +86,15 @@ class SocketTable {
   int32_t Abort(int32_t id, bool for_good) EXCLUDES(lock);
   // Says that a TCP socket isn't idle any more.
   void Activate(int32_t id) EXCLUDES(lock);
+  // Takes a call off the socket's waiters. Close waits for the last.
+  void Leave(Socket* socket, Socket::Waiter* waiter) REQUIRES(lock);
 
  private:
   friend class SocketWait;
 
   std::map<int32_t, Socket> sockets_ GUARDED_BY(lock);
   std::condition_variable_any waiter_left_;
+  std::atomic<int32_t> aborts_owed_ = 0;  // by all sockets: spares the traffic the lock
 };
 
 // The waiting of one call for one socket.
@@ -101,6 +106,11 @@ class SocketWait {
   // 0 when the call is worth another try. -kWouldBlock in non-blocking mode, or when the socket's
   // time-out is over, which counts from the first Wait; -kAborted; -kBadDescriptor.
   int32_t Wait();
+
+  // A call that was aborted after it had moved some bytes must tell their number. It owes the abort
+  // to the socket's next call in the same direction, which takes it before it moves any.
+  void OweAbort();
+  bool TakeOwedAbort();
 
  private:
   using Clock = std::chrono::steady_clock;

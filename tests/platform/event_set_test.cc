@@ -125,6 +125,35 @@ TEST_F(EventSetTest, AnAbortEndsTheCurrentWaitOrTheNext) {
   waiting.join();
 }
 
+TEST_F(EventSetTest, AnAbortComesBeforeWhatIsReady) {
+  const int32_t other = OpenSocket("", kInternet, kDatagram, 0);
+  ASSERT_EQ(AddToEventSet(set_, socket_, kWritable, 5), 0);
+  ASSERT_EQ(AddToEventSet(set_, other, kReadable, 6), 0);
+  Event event;
+  ASSERT_EQ(AbortEventSet(set_), 0);
+  EXPECT_EQ(WaitForEvents(set_, {&event, 1}, 0), -kAborted);
+  EXPECT_THAT(Wait(0, 1), ElementsAre(Event{socket_, kWritable, 5}));
+  ASSERT_EQ(AbortSocket(other), 0);
+  EXPECT_THAT(Wait(0, 1), ElementsAre(Event{other, kAbortEvent, 6}));
+}
+
+TEST(EventSet, ItsCloseEndsTheWaitsAndKeepsAnAbortThatCameBefore) {
+  for (int round = 0; round < 220; ++round) {
+    const bool abort = round < 200;
+    const int32_t set = OpenEventSet("set");
+    std::thread waiting([&] {
+      Event event;
+      EXPECT_EQ(WaitForEvents(set, {&event, 1}, -1), abort ? -kAborted : -kBadDescriptor);
+    });
+    for (SocketInfo info = {}; info.marks == 0; std::this_thread::yield()) {
+      GetSocketInfo(set, {&info, 1});
+    }
+    if (abort) AbortEventSet(set);
+    EXPECT_EQ(CloseSocket(set), 0);
+    waiting.join();
+  }
+}
+
 TEST_F(EventSetTest, ReportsAbortedMembersOnce) {
   ASSERT_EQ(AddToEventSet(set_, socket_, kWritable, 5), 0);
   EXPECT_EQ(AbortSocket(socket_), 0);

@@ -219,6 +219,27 @@ TEST(Socket, AbortEndsOnlyTheWaitsOfTheMoment) {
   EXPECT_EQ(ReceiveText(pair.server, 20), "still here");
 }
 
+TEST(Socket, AnAbortAfterSomeBytesReachesTheNextCallInThatDirection) {
+  const Pair pair;
+  Send(pair.client, Bytes("abc"), 0);
+  std::thread receiving([&] { EXPECT_EQ(ReceiveText(pair.server, 9, kWaitForAll), "abc"); });
+  AwaitWaiter(pair.server);
+  EXPECT_EQ(AbortSocket(pair.server), 0);
+  receiving.join();
+  Send(pair.client, Bytes("def"), 0);
+  EXPECT_EQ(Send(pair.server, Bytes("x"), 0), 1);
+  EXPECT_EQ(ReceiveText(pair.server, 9), "error " + std::to_string(-kAborted));
+  EXPECT_EQ(ReceiveText(pair.server, 9), "def");
+
+  const std::vector<uint8_t> too_much(32 << 20);
+  std::thread sending([&] {
+    EXPECT_GT(Send(pair.client, too_much, 0), 0);
+    EXPECT_EQ(Send(pair.client, too_much, 0), -kAborted);
+  });
+  while (AbortSocket(pair.client) != 0) std::this_thread::yield();
+  sending.join();
+}
+
 TEST(Socket, CloseEndsTheWaits) {
   const Pair pair;
   std::thread waiting([&] { EXPECT_EQ(ReceiveText(pair.server, 1), "error -9"); });

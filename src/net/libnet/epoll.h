@@ -29,6 +29,7 @@ struct KroNetEpollEvent {
 };
 
 int32_t kroNetEpollCreate(const char* name, int32_t flags);
+// Waits in the set end: with net::kAborted if it was aborted before, else with net::kBadId.
 int32_t kroNetEpollDestroy(int32_t set);
 
 // `event` is null for KRO_NET_EPOLL_CTL_DEL, and only then.
