@@ -1,0 +1,28 @@
+// The root of the library's classes. An object remembers the record that allocated it, so `delete`
+// and std::unique_ptr need nothing more:
+//
+//   std::unique_ptr<Item> item(new (*allocator) Item(...));
+//   if (item == nullptr) return out_of_memory;
+#pragma once
+
+#include <cstddef>
+
+#include "yn/ynext/memory/allocator.h"
+
+namespace kro::yn {
+
+class Object {
+ public:
+  virtual ~Object() = default;
+
+  // Null without memory, and no constructor runs.
+  static void* operator new(size_t size, const KroYnAllocator& allocator) noexcept;
+  static void* operator new[](size_t size, const KroYnAllocator& allocator) noexcept;
+
+  static void operator delete(void* object) noexcept;
+  static void operator delete[](void* objects) noexcept;
+  static void operator delete(void* object, const KroYnAllocator&) noexcept;
+  static void operator delete[](void* objects, const KroYnAllocator&) noexcept;
+};
+
+}  // namespace kro::yn
