@@ -11,11 +11,11 @@
 #include <semaphore>
 #include <vector>
 
-#include "device_fixture.h"
 #include "lab/network_lab.h"
 #include "net/dhcp/dhcp_client.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/library.h"
+#include "support/device.h"
 
 namespace {
 

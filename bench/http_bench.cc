@@ -9,11 +9,11 @@
 #include <fstream>
 #include <list>
 
-#include "device_fixture.h"
 #include "lab/ca_list.h"
 #include "lab/web_client.h"
 #include "lab/web_server.h"
 #include "peer_ratio.h"
+#include "support/device.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "net/libnet/socket.h"
 #include "peer_ratio.h"
 #include "ssl/ssl.h"
-#include "tests/device_fixture.h"
+#include "support/device.h"
 
 namespace {
 

@@ -44,8 +44,12 @@ build() {
   local preset=$1
   shift
   echo "Building ${preset}"
-  quietly cmake --preset "$preset"
-  quietly cmake --build "build/$preset" ${1:+--target "$@"}
+  [[ -f build/$preset/build.ninja ]] || quietly cmake --preset "$preset"
+  if [[ -t 1 ]]; then
+    ninja -C "build/$preset" "$@"
+  else
+    quietly ninja -C "build/$preset" --quiet "$@"
+  fi
 }
 
 # Shows a command's output only if it fails.

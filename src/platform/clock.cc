@@ -3,10 +3,11 @@
 #include <time.h>
 
 #include <atomic>
-#include <charconv>
 
+#include "base/number.h"
 #include "platform/device.h"
 #include "platform/errors.h"
+#include "platform/wait.h"
 
 namespace platform {
 namespace {
@@ -21,22 +22,22 @@ std::atomic<TimeZone> time_zone{TimeZone{0, 0}};
 std::atomic<int32_t> rtc_result{0};
 std::atomic<uint8_t> rtc_status{1};
 
-// The seconds that device.conf lets pass before the start.
+// By how much device.conf has the time of day run ahead of the host's.
 int64_t ConfiguredShift() {
-  static const int64_t shift = [] {
-    const std::string_view text = DeviceSetting("clock_shift", "0");
-    int64_t seconds = 0;
-    std::from_chars(text.data(), text.data() + text.size(), seconds);
-    return seconds * kNanoseconds;
-  }();
+  static const int64_t shift =
+      base::ParseNumber<int32_t>(DeviceSetting("clock_shift")).value_or(0) * kNanoseconds;
   return shift;
 }
 
-int64_t Read(clockid_t host_clock) {
+int64_t ReadHost(clockid_t host_clock) {
   timespec now;
   clock_gettime(host_clock, &now);
-  return now.tv_sec * kNanoseconds + now.tv_nsec + ConfiguredShift() + passed_time;
+  return now.tv_sec * kNanoseconds + now.tv_nsec;
 }
+
+const int64_t process_start = ReadHost(CLOCK_MONOTONIC);
+
+int64_t RealTime() { return ReadHost(CLOCK_REALTIME) + ConfiguredShift() + passed_time; }
 
 // Times before 1970 have negative seconds; nanoseconds always count upwards.
 Timespec Split(int64_t nanoseconds) {
@@ -51,16 +52,18 @@ Timespec Split(int64_t nanoseconds) {
 
 }  // namespace
 
+Deadline Clock::now() { return Deadline(duration(ReadHost(CLOCK_MONOTONIC) + passed_time)); }
+
 int32_t GetClock(int32_t clock_id, Timespec* time) {
   switch (clock_id) {
     case kRealTimeClock:
-      *time = Split(Read(CLOCK_REALTIME) + real_time_shift);
+      *time = Split(RealTime() + real_time_shift);
       return 0;
     case kMonotonicClock:
-      *time = Split(Read(CLOCK_MONOTONIC));
+      *time = Split(Now().time_since_epoch().count());
       return 0;
     case kUptimeClock:
-      *time = Split(Read(CLOCK_BOOTTIME));
+      *time = Split(Now().time_since_epoch().count() - process_start);
       return 0;
     default:
       return -kInvalid;
@@ -69,7 +72,7 @@ int32_t GetClock(int32_t clock_id, Timespec* time) {
 
 int32_t SetRealTime(const Timespec& time) {
   if (time.seconds < -kLastSecond || time.seconds > kLastSecond) return -kInvalid;
-  real_time_shift = time.seconds * kNanoseconds + time.nanoseconds - Read(CLOCK_REALTIME);
+  real_time_shift = time.seconds * kNanoseconds + time.nanoseconds - RealTime();
   return 0;
 }
 
@@ -77,12 +80,15 @@ TimeZone GetTimeZone() { return time_zone; }
 void SetTimeZone(TimeZone zone) { time_zone = zone; }
 
 int32_t GetRtcTime(RtcTime* time) {
-  const Timespec now = Split(Read(CLOCK_REALTIME));
+  const Timespec now = Split(RealTime());
   *time = {now.seconds, now.nanoseconds, rtc_status};
   return rtc_result;
 }
 
-void PassTime(std::chrono::nanoseconds time) { passed_time += time.count(); }
+void PassTime(std::chrono::nanoseconds time) {
+  passed_time += time.count();
+  WakeTimedWaits();
+}
 
 void SetRtcState(int32_t result, uint8_t status) {
   rtc_result = result;

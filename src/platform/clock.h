@@ -1,5 +1,8 @@
 // The coprocessor's clocks. They follow the host's, moved by what the process sets and by what
-// tests move; the host's own clock is never changed.
+// tests and the lab move; the host's own clock is never changed.
+//
+// Moved time ends the waits of wait.h and all that is built on them. The time-outs of sockets and
+// epoll sets, and those of the host's thread library (thread.h), stay real.
 #pragma once
 
 #include <chrono>
@@ -7,12 +10,33 @@
 
 namespace platform {
 
+// The monotonic clock, which all deadlines are on.
+struct Clock {
+  using duration = std::chrono::nanoseconds;
+  using rep = duration::rep;
+  using period = duration::period;
+  using time_point = std::chrono::time_point<Clock>;
+  static constexpr bool is_steady = true;
+  static time_point now();
+};
+using Deadline = Clock::time_point;
+constexpr Deadline kNever = Deadline::max();
+
+inline Deadline Now() { return Clock::now(); }
+
+// No time wraps, whatever a server has asked for: from a hundred years on it is kNever.
+template <typename Rep, typename Period>
+Deadline After(std::chrono::duration<Rep, Period> time) {
+  if (std::chrono::duration<double>(time) >= std::chrono::years(100)) return kNever;
+  return time > time.zero() ? Now() + std::chrono::ceil<Clock::duration>(time) : Now();
+}
+
 struct Timespec {
   int64_t seconds;
   int32_t nanoseconds;
 };
 
-// The coprocessor's numbers.
+// The coprocessor's numbers. The uptime counts from the start of the process.
 enum ClockId : int32_t { kRealTimeClock = 0, kMonotonicClock = 4, kUptimeClock = 5 };
 
 // Reads a clock; -kInvalid for an unknown one.
@@ -39,7 +63,7 @@ struct RtcTime {
 };
 int32_t GetRtcTime(RtcTime* time);
 
-// For tests. Moves all clocks forward as if that time had passed.
+// For tests and the lab (clock_pipe.h). Moves all clocks forward as if that time had passed.
 void PassTime(std::chrono::nanoseconds time);
 // For tests. What GetRtcTime answers from now on: a platform result, and the status byte.
 void SetRtcState(int32_t result, uint8_t status);

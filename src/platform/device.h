@@ -5,6 +5,7 @@
 //                     root/dev/da0x13.crypt and root/dev/da0x14.crypt
 //   boot_requests     one line for each request: cause, then the data in hex
 //   access_points     the Wi-Fi networks in range, one a line
+//   clock             if there is one, a pipe by which the clocks are moved (clock_pipe.h)
 #pragma once
 
 #include <string>

@@ -1,8 +1,8 @@
 // The coprocessor's thread library where Linux's differs; what is the same is called directly.
 //
 // Results are 0 or the coprocessor's error number, positive, as the thread library gives them.
-// Every time-out counts on the monotonic clock: a change of the wall clock neither stretches nor
-// ends a wait.
+// Every time-out counts on the host's monotonic clock: neither the time of day nor moved time
+// stretches or ends it. Services wait through wait.h, and start threads through named_thread.h.
 #pragma once
 
 #include <pthread.h>

@@ -6,7 +6,7 @@
 #include <optional>
 #include <span>
 
-#include "platform/socket.h"
+#include "platform/net/socket.h"
 #include "ssl/certificate_store.h"
 #include "ssl/kit.h"
 #include "ssl/socket_bio.h"

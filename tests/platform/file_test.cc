@@ -10,8 +10,8 @@
 #include <thread>
 
 #include "base/descriptor.h"
-#include "device_fixture.h"
 #include "platform/errors.h"
+#include "support/device.h"
 
 namespace platform {
 namespace {

@@ -9,13 +9,13 @@
 #include <string>
 #include <vector>
 
-#include "child_process.h"
-#include "device_fixture.h"
 #include "lab/ca_list.h"
 #include "lab/certificates.h"
 #include "net/libnet/library.h"
 #include "net/libnet/socket.h"
 #include "ssl/ssl.h"
+#include "support/child_process.h"
+#include "support/device.h"
 
 using base::ErrorCode;
 

@@ -1,15 +1,18 @@
 #include "net/apctl/apctl.h"
 
+#include "common_lib/frame/instance.h"
 #include "net/apctl/context.h"
 #include "net/apctl/settings.h"
-#include "net/porting/instance.h"
+#include "net/libnet/net_error.h"
 
 using namespace net::apctl;
 
 namespace {
 
-using TheApctl = net::Instance<KroNetApctlContext, KRO_NET_APCTL_ERROR_NOT_INITIALIZED,
-                               KRO_NET_APCTL_ERROR_INITIALIZED, KRO_NET_APCTL_ERROR_NULL>;
+using TheApctl =
+    frame::Instance<KroNetApctlContext, frame::Refusals{KRO_NET_APCTL_ERROR_NOT_INITIALIZED,
+                                                        KRO_NET_APCTL_ERROR_INITIALIZED,
+                                                        KRO_NET_APCTL_ERROR_NULL, net::kNoMemory}>;
 
 int32_t StartAsInRegistry(bool retry_mode) {
   return TheApctl::With({}, [=](KroNetApctlContext& context) {

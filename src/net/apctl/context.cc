@@ -9,8 +9,8 @@
 #include "net/config/route_config.h"
 #include "net/config/wlan_control.h"
 #include "net/dhcp/dhcp_server.h"
-#include "platform/device_control.h"
-#include "platform/interface_events.h"
+#include "platform/net/device_control.h"
+#include "platform/net/interface_events.h"
 
 namespace net::apctl {
 

@@ -11,7 +11,7 @@
 #include "net/apctl/apctl.h"
 #include "net/apctl/subnet.h"
 #include "net/porting/state_machine.h"
-#include "platform/wifi_records.h"
+#include "platform/net/wifi_records.h"
 
 namespace net::apctl {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "net/apctl/apctl.h"
-#include "platform/wifi_records.h"
+#include "platform/net/wifi_records.h"
 
 namespace net::apctl {
 

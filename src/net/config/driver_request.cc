@@ -3,7 +3,7 @@
 #include "net/config/config_error.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
-#include "platform/device_control.h"
+#include "platform/net/device_control.h"
 
 namespace net::config {
 

@@ -5,7 +5,7 @@
 
 #include "net/config/change.h"
 #include "net/config/route_config.h"
-#include "platform/network_interface.h"
+#include "platform/net/network_interface.h"
 
 namespace net::config {
 namespace {

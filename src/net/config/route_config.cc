@@ -6,7 +6,7 @@
 #include "net/config/change.h"
 #include "net/libnet/info/routes.h"
 #include "net/libnet/interface_name.h"
-#include "platform/route.h"
+#include "platform/net/route.h"
 
 namespace net::config {
 namespace {

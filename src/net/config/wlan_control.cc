@@ -5,7 +5,7 @@
 
 #include "base/byte_reader.h"
 #include "net/config/driver_request.h"
-#include "platform/device_control.h"
+#include "platform/net/device_control.h"
 
 namespace net::config {
 namespace {

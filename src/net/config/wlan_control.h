@@ -1,5 +1,5 @@
 // Requests to the Wi-Fi driver. Their records are a matter between the caller and the driver
-// (platform/device_control.h); the calls only fill in the two words that each begins with: the
+// (platform/net/device_control.h); the calls only fill in the two words that each begins with: the
 // bytes handed in, and the bytes that may be written back. Safe from any thread.
 //
 // `interface` is a name index (net/libnet/interface_name.h). Results: 0;

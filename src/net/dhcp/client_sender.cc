@@ -1,7 +1,7 @@
 #include "net/dhcp/client_sender.h"
 
 #include "net/dhcp/random_number.h"
-#include "platform/packet_socket.h"
+#include "platform/net/packet_socket.h"
 
 namespace net::dhcp {
 

@@ -12,7 +12,7 @@
 
 namespace net::dhcp {
 
-// Of platform/packet_socket.h. All units share them.
+// Of platform/net/packet_socket.h. All units share them.
 struct ClientSockets {
   Socket dhcp;
   Socket arp;

@@ -13,7 +13,7 @@
 #include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
-#include "platform/packet_socket.h"
+#include "platform/net/packet_socket.h"
 
 namespace net::dhcp {
 namespace {

@@ -1,6 +1,6 @@
 #include "net/dhcp/lease.h"
 
-#include "platform/network_interface.h"
+#include "platform/net/network_interface.h"
 
 namespace net::dhcp {
 

@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstdint>
 
-#include "platform/socket.h"
+#include "platform/net/socket.h"
 
 // In network order.
 using KroNetInAddr = uint32_t;

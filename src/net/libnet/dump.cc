@@ -5,7 +5,7 @@
 #include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/socket.h"
-#include "platform/packet_capture.h"
+#include "platform/net/packet_capture.h"
 
 using namespace net;
 

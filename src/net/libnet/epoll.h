@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "platform/event_set.h"
+#include "platform/net/event_set.h"
 
 // A connection that has failed or was closed shows as readable or writable, whichever was asked.
 enum KroNetEpollEventBit : uint32_t {

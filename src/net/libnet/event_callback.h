@@ -1,5 +1,5 @@
-// Callbacks for what happens to an interface (platform/interface_events.h has the events). Results:
-// net_error.h.
+// Callbacks for what happens to an interface (platform/net/interface_events.h has the events).
+// Results: net_error.h.
 //
 // A callback belongs to the thread that created it: only that thread waits for it, reads its error
 // and destroys it. `interface` is a name index (interface_name.h), or -1 for the coming and going
@@ -8,7 +8,7 @@
 
 #include <cstdint>
 
-#include "platform/interface_events.h"
+#include "platform/net/interface_events.h"
 
 // Runs inside kroNetEventCallbackWaitCB with the library lock held. Returns the events that are to
 // stay pending.

@@ -1,7 +1,7 @@
 #include "net/libnet/interface_name.h"
 
 #include "net/libnet/guard.h"
-#include "platform/network_interface.h"
+#include "platform/net/network_interface.h"
 
 namespace {
 

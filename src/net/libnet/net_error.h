@@ -36,6 +36,7 @@ constexpr int32_t kPoolInUse = ResultOfError(platform::kNotEmpty);
 constexpr int32_t kNotPresent = ResultOfError(164);
 constexpr int32_t kNotStarted = ResultOfError(200);
 constexpr int32_t kPoolExhausted = ResultOfError(201);
+constexpr int32_t kNoMemory = ResultOfError(platform::kNoMemory);
 constexpr int32_t kNoMemoryForPool = ResultOfError(206);
 
 constexpr int32_t kResolverBusy = ResultOfError(221);

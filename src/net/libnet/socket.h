@@ -1,5 +1,6 @@
 // Named sockets. What the calls promise, and the numbers of types, flags and options, stand in
-// platform/socket.h; here they have the results of net_error.h. No call takes a lock of this layer.
+// platform/net/socket.h; here they have the results of net_error.h. No call takes a lock of this
+// layer.
 #pragma once
 
 #include <sys/uio.h>
@@ -9,7 +10,7 @@
 
 #include "net/libnet/address.h"
 #include "net/libnet/net_error.h"
-#include "platform/socket.h"
+#include "platform/net/socket.h"
 
 // At platform::kSocketLevel, read only: platform::kPendingError as a result code.
 constexpr int32_t KRO_NET_SO_ERROR_EX = 0x1107;

@@ -8,15 +8,16 @@
 void KroNetSync::Signal(int32_t bits) {
   base::Lock hold(mutex_);
   bits_ |= bits;
-  if (bits_ != 0) changed_.notify_one();
+  if (bits_ != 0) changed_.NotifyOne();
 }
 
 int32_t KroNetSync::Wait(int32_t* timeout) {
   base::Lock hold(mutex_);
   const auto has_bits = [this]() REQUIRES(mutex_) { return bits_ != 0; };
   if (timeout == nullptr) {
-    changed_.wait(mutex_, has_bits);
-  } else if (!changed_.wait_for(mutex_, std::chrono::microseconds(*timeout), has_bits)) {
+    changed_.Wait(mutex_, has_bits);
+  } else if (!changed_.WaitUntil(mutex_, platform::After(std::chrono::microseconds(*timeout)),
+                                 has_bits)) {
     *timeout = -1;
   }
   return std::exchange(bits_, 0);

@@ -2,10 +2,10 @@
 // serves as a lock. Results: net_error.h.
 #pragma once
 
-#include <condition_variable>
 #include <cstdint>
 
 #include "base/mutex.h"
+#include "platform/wait.h"
 
 class CAPABILITY("mutex") KroNetSync {
  public:
@@ -24,7 +24,7 @@ class CAPABILITY("mutex") KroNetSync {
 
  private:
   base::Mutex mutex_;
-  std::condition_variable_any changed_;
+  platform::Condition changed_;
   int32_t bits_ GUARDED_BY(mutex_);
 };
 

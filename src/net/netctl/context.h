@@ -7,11 +7,12 @@
 #include <cstdint>
 #include <optional>
 
+#include "common_lib/frame/instance.h"
+#include "net/libnet/net_error.h"
 #include "net/libnet/resolver/dns_servers.h"
 #include "net/netctl/element_block.h"
 #include "net/netctl/netctl.h"
 #include "net/netctl/scanner.h"
-#include "net/porting/instance.h"
 #include "net/porting/state_machine.h"
 
 namespace net::ctl {
@@ -85,8 +86,9 @@ struct NetCtl {
   KroNetCtlContext inet6Info;  // nothing asks it to connect
   std::atomic<int32_t> freezing_process = kNoProcess;
 };
-using TheNetCtl = Instance<NetCtl, KRO_NET_CTL_ERROR_NOT_INITIALIZED, KRO_NET_CTL_ERROR_INITIALIZED,
-                           KRO_NET_CTL_ERROR_NULL>;
+using TheNetCtl = frame::Instance<NetCtl, frame::Refusals{KRO_NET_CTL_ERROR_NOT_INITIALIZED,
+                                                          KRO_NET_CTL_ERROR_INITIALIZED,
+                                                          KRO_NET_CTL_ERROR_NULL, kNoMemory}>;
 
 // The frame of a public call that concerns the IPv4 context.
 template <typename Work>

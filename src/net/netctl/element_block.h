@@ -7,7 +7,7 @@
 #include <span>
 
 #include "net/netctl/connect_conf.h"
-#include "platform/wifi_records.h"
+#include "platform/net/wifi_records.h"
 
 namespace net::ctl {
 

@@ -7,7 +7,7 @@
 #include "net/config/wlan_control.h"
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
-#include "platform/interface_events.h"
+#include "platform/net/interface_events.h"
 
 namespace net::ctl {
 namespace {

@@ -13,7 +13,7 @@
 #include "base/byte_reader.h"
 #include "base/mutex.h"
 #include "net/netctl/netctl_scan.h"
-#include "platform/wifi_records.h"
+#include "platform/net/wifi_records.h"
 
 namespace net::ctl {
 

@@ -7,7 +7,7 @@
 #include "net/config/wlan_control.h"
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
-#include "platform/device_control.h"
+#include "platform/net/device_control.h"
 
 namespace net::ctl {
 namespace {

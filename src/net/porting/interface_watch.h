@@ -1,6 +1,6 @@
-// Collects the events of some interfaces (platform/interface_events.h) for the thread that started
-// it, which alone uses it. An event waits until it is asked for, so whoever waits for one interface
-// loses nothing of another. `interface` is a name index (net/libnet/interface_name.h).
+// Collects the events of some interfaces (platform/net/interface_events.h) for the thread that
+// started it, which alone uses it. An event waits until it is asked for, so whoever waits for one
+// interface loses nothing of another. `interface` is a name index (net/libnet/interface_name.h).
 #pragma once
 
 #include <array>

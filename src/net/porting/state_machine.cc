@@ -92,7 +92,7 @@ void StateMachine::Report(int32_t old_state, const Transition& step) {
 }
 
 Event StateMachine::WaitSlice(uint32_t wanted) {
-  events_.Wait(wanted | kScanRequest, kSlice);
+  events_.Wait(wanted | kScanRequest, platform::After(kSlice));
   if (Take(kScanRequest)) ServeScanRequest();
   interfaces_.Collect();
   return FirstOf(events_.Take(wanted));
@@ -139,7 +139,7 @@ Event StateMachine::WaitForRequestOrRetry() {
 
 // kNoEvent if a request has come in between.
 Event StateMachine::BeginRetry() {
-  if (events_.Wait(kStopRequest, pacing_.Delay(MonotonicTime()))) return kNoEvent;
+  if (events_.Wait(kStopRequest, platform::After(pacing_.Delay(MonotonicTime())))) return kNoEvent;
   base::Lock hold(lock);
   if (!ready_ || !retry_mode_) return kNoEvent;
   ready_ = false;

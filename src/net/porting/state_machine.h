@@ -19,8 +19,8 @@
 #include <optional>
 
 #include "base/mutex.h"
+#include "common_lib/frame/event_flag.h"
 #include "net/porting/callback_table.h"
-#include "net/porting/event_flag.h"
 #include "net/porting/interface_watch.h"
 #include "net/porting/retry_pacing.h"
 
@@ -127,7 +127,7 @@ class StateMachine {
 
   bool ready_ GUARDED_BY(lock) = true;
   bool retry_mode_ GUARDED_BY(lock) = false;
-  EventFlag events_;
+  frame::EventFlag events_;
   CallbackTable callbacks_;
   std::atomic<int32_t> state_ = 0;
   std::atomic<int32_t> failure_ = 0;

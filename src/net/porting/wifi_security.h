@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "platform/wifi_records.h"
+#include "platform/net/wifi_records.h"
 
 enum KroNetWifiSecurity : int32_t {
   KRO_NET_WIFI_SECURITY_NONE = 0,

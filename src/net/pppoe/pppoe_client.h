@@ -9,7 +9,7 @@
 #include "net/libnet/sync.h"
 #include "net/libnet/thread.h"
 #include "net/pppoe/pppoe.h"
-#include "platform/pppoe.h"
+#include "platform/net/pppoe.h"
 
 namespace net {
 

@@ -6,11 +6,12 @@
 
 #include <cstdio>
 
+#include "platform/clock_pipe.h"
 #include "platform/device.h"
 #include "shell/ryx_core/module_table.h"
-#include "shell/ryx_core/power_control/power_control.h"
 #include "system/kernel/shutdown.h"
 #include "system/kernel/time.h"
+#include "system/power_control/power_control.h"
 
 namespace {
 
@@ -69,6 +70,7 @@ int main() {
   const sigset_t stop_signals = StopSignals();
   sigprocmask(SIG_BLOCK, &stop_signals, nullptr);
   signal(SIGPIPE, SIG_IGN);
+  platform::FollowClockPipe();
 
   printf("[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n");
   for (const Module& module : ModuleTable()) Start(module);

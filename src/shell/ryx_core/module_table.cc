@@ -3,8 +3,8 @@
 #include "common_lib/json/json_manager.h"
 #include "net/module/net_module.h"
 #include "shell/ryx_core/monitor.h"
-#include "shell/ryx_core/power_control/power_control.h"
 #include "system/kernel/process.h"
+#include "system/power_control/power_control.h"
 #include "system/rtc/rtc_util.h"
 #include "system/user_service/user_service.h"
 

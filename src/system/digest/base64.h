@@ -16,6 +16,5 @@ int32_t kroBase64Encoder(char* text, const void* data, uint32_t size);
 // `data` has room for 3 bytes for every 4 characters, and the zero; it may begin where `text` does.
 //
 // Refuses nothing: a foreign character spoils the bytes that it reaches, padding ends the data
-// whatever follows, and an incomplete last group is ignored. Check text from outside first if that
-// matters.
+// whatever follows, and an incomplete last group is ignored. base/base64.h checks room and text.
 int32_t kroBase64Decoder(void* data, const char* text, uint32_t length);

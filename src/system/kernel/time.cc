@@ -1,8 +1,8 @@
 #include "system/kernel/time.h"
 
-#include <time.h>
-#include <unistd.h>
+#include <chrono>
 
+#include "platform/wait.h"
 #include "system/kernel/error.h"
 
 namespace {
@@ -42,17 +42,22 @@ int32_t kroKernelSettimeofday(const KroKernelTimeval* time, const KroKernelTimez
   return 0;
 }
 
-uint32_t kroKernelSleep(uint32_t seconds) { return sleep(seconds); }
+uint32_t kroKernelSleep(uint32_t seconds) {
+  platform::Sleep(std::chrono::seconds(seconds));
+  return 0;
+}
 
 int32_t kroKernelUsleep(uint32_t microseconds) {
-  return kernel::ResultOf(platform::ResultOf(usleep(microseconds)));
+  platform::Sleep(std::chrono::microseconds(microseconds));
+  return 0;
 }
 
 int32_t kroKernelNanosleep(const KroKernelTimespec* time, KroKernelTimespec* left) {
   if (time == nullptr) return kBadAddress;
-  const timespec wanted = {time->seconds, time->nanoseconds};
-  timespec unslept = {};
-  const int32_t result = platform::ResultOf(nanosleep(&wanted, &unslept));
-  if (left != nullptr) *left = {unslept.tv_sec, static_cast<int32_t>(unslept.tv_nsec)};
-  return kernel::ResultOf(result);
+  if (time->seconds < 0 || time->nanoseconds < 0 || time->nanoseconds >= 1'000'000'000) {
+    return kroKernelError(platform::kInvalid);
+  }
+  platform::Sleep(std::chrono::duration<double>(time->seconds + time->nanoseconds / 1e9));
+  if (left != nullptr) *left = {};
+  return 0;
 }

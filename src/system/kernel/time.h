@@ -20,6 +20,7 @@ int32_t kroKernelGettimezone(KroKernelTimezone* zone);
 // Sets the time of day, the time zone, or both; a null one is left as it is.
 int32_t kroKernelSettimeofday(const KroKernelTimeval* time, const KroKernelTimezone* zone);
 
-uint32_t kroKernelSleep(uint32_t seconds);  // the seconds left unslept
+// No signal ends a sleep, so nothing is ever left of it.
+uint32_t kroKernelSleep(uint32_t seconds);
 int32_t kroKernelUsleep(uint32_t microseconds);
 int32_t kroKernelNanosleep(const KroKernelTimespec* time, KroKernelTimespec* left);

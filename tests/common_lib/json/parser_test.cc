@@ -3,8 +3,8 @@
 #include <fstream>
 
 #include "common_lib/json/json_error.h"
-#include "device_fixture.h"
 #include "json_fixture.h"
+#include "support/device.h"
 
 namespace kro::Json {
 namespace {

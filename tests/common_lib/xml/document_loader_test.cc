@@ -9,7 +9,7 @@
 
 #include "common_lib/xml/loader/document_scanner.h"
 #include "common_lib/xml/serializer.h"
-#include "device_fixture.h"
+#include "support/device.h"
 #include "xmllint.h"
 
 namespace {

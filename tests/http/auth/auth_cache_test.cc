@@ -6,10 +6,10 @@
 #include <thread>
 #include <vector>
 
-#include "device_fixture.h"
 #include "http/auth/digest_check.h"
-#include "http/header/limited_memory.h"
 #include "http/http_error.h"
+#include "support/device.h"
+#include "support/limited_memory.h"
 
 namespace http {
 namespace {

@@ -4,9 +4,9 @@
 
 #include <string>
 
-#include "device_fixture.h"
 #include "http/auth/digest_check.h"
 #include "http/http_error.h"
+#include "support/device.h"
 
 namespace http {
 namespace {

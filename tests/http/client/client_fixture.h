@@ -13,21 +13,13 @@
 #include <thread>
 
 #include "http/client/http.h"
-#include "http/scripted_server.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/socket.h"
 #include "net/libnet/started.h"
+#include "support/device_settings.h"
+#include "support/eventually.h"
+#include "support/scripted_server.h"
 #include "system/kernel/process.h"
-#include "system/regmgr/device_settings.h"
-
-// Whether `condition` comes true within ten seconds.
-inline bool Eventually(auto condition) {
-  for (int round = 0; round < 10'000; ++round) {
-    if (condition()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return false;
-}
 
 // Letters that gzip can only halve.
 inline std::string Letters(size_t size) {

@@ -1,8 +1,8 @@
 // Tunnels through a proxy, and TLS sockets from request to request.
 
 #include "http/client/client_fixture.h"
-#include "http/client/serve_tls.h"
 #include "lab/certificates.h"
+#include "support/serve_tls.h"
 
 namespace {
 

@@ -9,9 +9,9 @@
 #include <vector>
 
 #include "http/client/client_fixture.h"
-#include "http/client/serve_tls.h"
 #include "http/header/response_header.h"
 #include "lab/certificates.h"
+#include "support/serve_tls.h"
 
 using Texts = std::vector<std::string>;
 

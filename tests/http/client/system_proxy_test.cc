@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "http/client/http.h"
-#include "http/scripted_server.h"
 #include "net/netctl/netctl_fixture.h"
+#include "support/scripted_server.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 
 #include <string>
 
-#include "device_fixture.h"
 #include "http/cookie/cookie_jar.h"
 #include "http/cookie/set_cookie.h"
-#include "http/header/limited_memory.h"
+#include "support/device.h"
+#include "support/limited_memory.h"
 
 inline void Set(http::CookieJar& jar, std::string_view value,
                 std::string_view host = "example.com") {

@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "device_fixture.h"
 #include "http/cookie/domain.h"
+#include "support/device.h"
 
 namespace http {
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/result.h"
-#include "limited_memory.h"
+#include "support/limited_memory.h"
 
 namespace {
 

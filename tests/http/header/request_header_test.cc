@@ -6,7 +6,7 @@
 
 #include "base/result.h"
 #include "http/header/chunk_lines.h"
-#include "limited_memory.h"
+#include "support/limited_memory.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "http/header/response_block.h"
 #include "http/header/response_fields.h"
 #include "http/header/response_header.h"
-#include "limited_memory.h"
+#include "support/limited_memory.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "http/header/limited_memory.h"
 #include "http/http_error.h"
 #include "http/redirect/redirect_cache.h"
+#include "support/limited_memory.h"
 
 namespace http {
 namespace {

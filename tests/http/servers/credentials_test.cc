@@ -1,7 +1,7 @@
 // Servers and proxies that want to know who asks.
 #include "http/servers/web_fixture.h"
 #include "net/netctl/netctl.h"
-#include "net/porting/sample_settings.h"
+#include "support/sample_settings.h"
 #include "system/regmgr/regmgr.h"
 
 namespace {

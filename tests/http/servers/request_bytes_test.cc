@@ -1,6 +1,6 @@
 // What lab/web_calls sends, as socat sees it on its way to nginx.
 #include "http/servers/web_fixture.h"
-#include "net/porting/sample_settings.h"
+#include "support/sample_settings.h"
 
 namespace {
 

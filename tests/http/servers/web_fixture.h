@@ -8,12 +8,13 @@
 #include <random>
 #include <string>
 
-#include "child_process.h"
-#include "device_fixture.h"
 #include "lab/ca_list.h"
 #include "lab/network_lab.h"
 #include "lab/web_client.h"
 #include "lab/web_server.h"
+#include "support/bytes.h"
+#include "support/child_process.h"
+#include "support/device.h"
 
 constexpr char kPlain[] = "http://localhost:8080";
 constexpr char kTls[] = "https://localhost:8443";
@@ -65,17 +66,6 @@ class Request {
 
 inline Answer Get(int32_t connection, const std::string& target) {
   return Request(connection, target).Finish();
-}
-
-inline std::string RandomBytes(size_t size) {
-  std::mt19937_64 random(size);
-  std::string bytes(size + 8, 0);
-  for (size_t at = 0; at < size; at += 8) {
-    const uint64_t word = random();
-    memcpy(&bytes[at], &word, 8);
-  }
-  bytes.resize(size);
-  return bytes;
 }
 
 // Shrinks to a fraction when it is compressed.

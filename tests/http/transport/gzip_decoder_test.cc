@@ -5,8 +5,8 @@
 
 #include <string>
 
-#include "http/header/limited_memory.h"
 #include "http/http_error.h"
+#include "support/limited_memory.h"
 
 namespace http {
 namespace {

@@ -7,11 +7,11 @@
 #include <string>
 #include <thread>
 
-#include "device_fixture.h"
 #include "http/http_error.h"
 #include "http/transport/transport.h"
 #include "net/libnet/library.h"
 #include "net/libnet/socket.h"
+#include "support/device.h"
 
 namespace http {
 

@@ -1,8 +1,8 @@
 // The client with a real server, the lab's router.
 
-#include "child_process.h"
 #include "net/dhcp/client_fixture.h"
 #include "platform/clock.h"
+#include "support/child_process.h"
 
 namespace {
 

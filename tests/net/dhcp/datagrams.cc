@@ -5,16 +5,6 @@
 #include <algorithm>
 #include <cstring>
 
-Bytes FromHex(std::string_view hex) {
-  std::string digits(hex);
-  std::erase(digits, ' ');
-  Bytes bytes;
-  for (size_t i = 0; i < digits.size(); i += 2) {
-    bytes.push_back(static_cast<uint8_t>(std::stoi(digits.substr(i, 2), nullptr, 16)));
-  }
-  return bytes;
-}
-
 std::string Hex(std::span<const uint8_t> bytes) {
   constexpr char kDigits[] = "0123456789abcdef";
   std::string hex;

@@ -8,10 +8,10 @@
 #include <string_view>
 #include <vector>
 
+#include "support/bytes.h"
+
 using Bytes = std::vector<uint8_t>;
 
-// Spaces are skipped.
-Bytes FromHex(std::string_view hex);
 std::string Hex(std::span<const uint8_t> bytes);
 // Of four bytes.
 std::string Dotted(const void* address);

@@ -7,10 +7,10 @@
 #include <memory>
 #include <string>
 
-#include "device_fixture.h"
 #include "net/dhcp/timer.h"
 #include "net/libnet/library.h"
 #include "platform/clock.h"
+#include "support/device.h"
 
 namespace net::dhcp {
 namespace {

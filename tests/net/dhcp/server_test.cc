@@ -7,13 +7,13 @@
 #include <set>
 #include <thread>
 
-#include "child_process.h"
 #include "net/dhcp/dhcp_server.h"
 #include "net/dhcp/wire.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/socket.h"
 #include "net/libnet/sync.h"
+#include "support/child_process.h"
 
 namespace {
 

@@ -197,15 +197,6 @@ void Wire::ReadFrames() {
   }
 }
 
-bool Eventually(const std::function<bool()>& condition) {
-  const auto deadline = std::chrono::steady_clock::now() + 20s;
-  for (microseconds pause = 20us; !condition(); pause = std::min<microseconds>(2 * pause, 5ms)) {
-    if (std::chrono::steady_clock::now() > deadline) return false;
-    std::this_thread::sleep_for(pause);
-  }
-  return true;
-}
-
 LabTest::LabTest() { EXPECT_EQ(kroNetInit(), 0); }
 
 void LabTest::KillRouter() {

@@ -12,9 +12,10 @@
 #include <vector>
 
 #include "base/descriptor.h"
-#include "device_fixture.h"
 #include "lab/network_lab.h"
 #include "net/dhcp/datagrams.h"
+#include "support/device.h"
+#include "support/eventually.h"
 
 // A DHCP datagram or an ARP probe of the console.
 struct Packet {
@@ -72,9 +73,6 @@ class Wire {
   std::chrono::microseconds settled_ = {};
   std::deque<Packet> packets_;
 };
-
-// Waits up to twenty seconds.
-bool Eventually(const std::function<bool()>& condition);
 
 // The socket layer, started in the lab.
 class LabTest : public testing::Test {

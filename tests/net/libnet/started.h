@@ -3,11 +3,9 @@
 
 #include <gtest/gtest.h>
 
-#include "device_fixture.h"
 #include "net/libnet/library.h"
-
-// Result codes as they stand in logs.
-constexpr uint32_t Code(int32_t result) { return static_cast<uint32_t>(result); }
+#include "support/code.h"
+#include "support/device.h"
 
 class StartedTest : public testing::Test {
  protected:

@@ -7,8 +7,8 @@
 #include "net/netctl/netctl_fixture.h"
 #include "net/netctl/ryx_callback.h"
 #include "platform/clock.h"
-#include "platform/interface_events.h"
-#include "scripted_pppd.h"
+#include "platform/net/interface_events.h"
+#include "support/scripted_pppd.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Scans, and what network control says to the Wi-Fi driver. The test stands between the two: it
 // sees every request and may answer in the driver's place.
 
-#include "platform/wifi_driver.h"
+#include "platform/net/wifi_driver.h"
 
 #include <functional>
 #include <future>
@@ -9,7 +9,7 @@
 #include "base/byte_reader.h"
 #include "net/netctl/netctl_fixture.h"
 #include "net/netctl/netctl_scan.h"
-#include "platform/device_control.h"
+#include "platform/net/device_control.h"
 
 namespace {
 

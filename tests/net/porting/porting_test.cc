@@ -1,15 +1,15 @@
 #include <algorithm>
 #include <thread>
 
+#include "common_lib/frame/event_flag.h"
 #include "net/porting/callback_table.h"
 #include "net/porting/control_fixture.h"
-#include "net/porting/event_flag.h"
 #include "net/porting/interface_watch.h"
 #include "net/porting/pthread_mutex.h"
 #include "net/porting/registry.h"
 #include "net/porting/retry_pacing.h"
 #include "platform/clock.h"
-#include "platform/interface_events.h"
+#include "platform/net/interface_events.h"
 
 namespace net {
 namespace {
@@ -18,11 +18,11 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 TEST(EventFlag, WakesForWantedBitsAndKeepsTheOthers) {
-  EventFlag flag;
+  frame::EventFlag flag;
   flag.Set(0x4);
-  EXPECT_FALSE(flag.Wait(0x3, 10ms));
+  EXPECT_FALSE(flag.Wait(0x3, platform::After(10ms)));
   std::jthread setter([&] { flag.Set(0x1); });
-  EXPECT_TRUE(flag.Wait(0x3, 60s));
+  EXPECT_TRUE(flag.Wait(0x3));
   EXPECT_EQ(flag.Take(0x3), 0x1u);
   EXPECT_EQ(flag.Take(0x7), 0x4u);
 }

@@ -14,7 +14,7 @@
 #include "net/libnet/interface_name.h"
 #include "net/libnet/resolver/dns_servers.h"
 #include "net/libnet/started.h"
-#include "scripted_pppd.h"
+#include "support/scripted_pppd.h"
 
 namespace {
 

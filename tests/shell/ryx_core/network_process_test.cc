@@ -3,8 +3,8 @@
 #include <optional>
 #include <thread>
 
-#include "child_process.h"
 #include "net/porting/control_fixture.h"
+#include "support/child_process.h"
 
 namespace {
 

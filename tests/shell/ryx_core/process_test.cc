@@ -3,9 +3,9 @@
 
 #include <thread>
 
-#include "child_process.h"
-#include "device_fixture.h"
-#include "system/regmgr/device_settings.h"
+#include "support/child_process.h"
+#include "support/device.h"
+#include "support/device_settings.h"
 
 namespace {
 

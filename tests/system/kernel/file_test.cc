@@ -3,7 +3,7 @@
 #include <unistd.h>
 
 #include "base/result.h"
-#include "device_fixture.h"
+#include "support/device.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "device_fixture.h"
+#include "support/device.h"
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
 #include "system/kernel/time.h"

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "base/result.h"
-#include "system/regmgr/device_settings.h"
+#include "support/device_settings.h"
 
 namespace {
 

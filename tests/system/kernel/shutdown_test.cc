@@ -8,7 +8,7 @@
 
 #include "base/result.h"
 #include "base/text.h"
-#include "device_fixture.h"
+#include "support/device.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "system/kernel/time.h"
 
 #include "base/result.h"
-#include "device_fixture.h"
+#include "support/device.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-#include "system/regmgr/device_settings.h"
+#include "support/device_settings.h"
 #include "system/regmgr/settings_file.h"
 
 namespace {

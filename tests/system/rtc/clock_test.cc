@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/errors.h"
+#include "support/device_settings.h"
 #include "system/kernel/error.h"
-#include "system/regmgr/device_settings.h"
 #include "system/regmgr/regmgr.h"
 #include "system/rtc/dates.h"
 

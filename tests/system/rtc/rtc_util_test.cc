@@ -8,8 +8,8 @@
 
 #include "platform/clock.h"
 #include "platform/errors.h"
+#include "support/device_settings.h"
 #include "system/kernel/error.h"
-#include "system/regmgr/device_settings.h"
 #include "system/regmgr/regmgr.h"
 #include "system/rtc/dates.h"
 

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "system/regmgr/device_settings.h"
+#include "support/device_settings.h"
 #include "system/regmgr/regmgr.h"
 
 namespace {

@@ -1,11 +1,10 @@
 // A condition variable bound to one mutex.
 #pragma once
 
-#include <pthread.h>
-
 #include <cstdint>
 
 #include "common_lib/qam/thread/mutex.h"
+#include "platform/wait.h"
 
 namespace qam::thread {
 
@@ -13,7 +12,6 @@ class Cond {
  public:
   // `mutex` outlives this object. The name and the option are not used.
   explicit Cond(Mutex& mutex, const char* name = nullptr, int32_t option = 0);
-  ~Cond();
   Cond(const Cond&) = delete;
   Cond& operator=(const Cond&) = delete;
 
@@ -27,7 +25,7 @@ class Cond {
 
  private:
   Mutex& mutex_;
-  pthread_cond_t condition_;
+  platform::Condition condition_;
 };
 
 }  // namespace qam::thread

@@ -28,7 +28,6 @@ class CAPABILITY("mutex") Mutex {
   int32_t TryLock() TRY_ACQUIRE(false);
 
  private:
-  friend class Cond;
   pthread_mutex_t mutex_;
 };
 

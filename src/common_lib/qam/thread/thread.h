@@ -2,7 +2,7 @@
 //
 //   prepared (constructed) -> running (Start) -> finished (Run returned) -> joined -> destroyed
 //
-// An object runs at most once. The destructor neither cancels nor joins: the owner joins first.
+// An object runs at most once. The owner joins before it destroys: Run uses the subclass.
 #pragma once
 
 #include <pthread.h>
@@ -11,6 +11,7 @@
 #include <cstdint>
 
 #include "base/result.h"
+#include "platform/named_thread.h"
 
 namespace qam::thread {
 
@@ -22,13 +23,14 @@ class Thread {
     uint32_t words[3] = {};
   };
 
-  // The name and the option are accepted and not used.
+  // `name` may be null. The option is accepted and not used.
   Thread(int32_t priority, uint32_t stack_size, const char* name, const Option* option);
   virtual ~Thread();
   Thread(const Thread&) = delete;
   Thread& operator=(const Thread&) = delete;
 
-  // 0; kErrorAlreadyStarted; or the thread library's error number, and no thread runs.
+  // 0; kErrorAlreadyStarted; or the thread library's error number, and no thread runs, nor ever
+  // will: later calls give the same.
   int32_t Start();
   // Waits until the thread has ended. Returns at once when there is none.
   void Join();
@@ -49,13 +51,10 @@ class Thread {
   virtual void Run() = 0;
 
  private:
-  static void* ThreadFunc(void* self);
-
-  const int32_t priority_;
-  const uint32_t stack_size_;
-  pthread_t thread_{};
-  bool started_ = false;
-  bool joinable_ = false;  // started and not yet joined
+  const platform::Thread::Options options_;
+  char name_[32];
+  platform::Thread thread_;
+  int32_t start_refusal_ = 0;
   std::atomic<bool> alive_{false};
   std::atomic<bool> canceled_{false};
   static Option default_option;

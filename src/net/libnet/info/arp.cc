@@ -9,7 +9,7 @@
 #include "net/libnet/guard.h"
 #include "net/libnet/random.h"
 #include "net/libnet/socket.h"
-#include "platform/route.h"
+#include "platform/net/route.h"
 
 namespace net {
 namespace {

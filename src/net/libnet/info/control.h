@@ -1,11 +1,11 @@
-// The commands of platform/network_control.h, and the memory figures. Results:
+// The commands of platform/net/network_control.h, and the memory figures. Results:
 // net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>
 
 #include "net/libnet/guard.h"
-#include "platform/network_control.h"
+#include "platform/net/network_control.h"
 
 // The interface is named by its name index, with `kernel_index` 0; or by the kernel's index, with
 // `interface` -1.

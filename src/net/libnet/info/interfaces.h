@@ -6,7 +6,7 @@
 
 #include "net/libnet/address.h"
 #include "net/libnet/interface_name.h"
-#include "platform/network_interface.h"
+#include "platform/net/network_interface.h"
 
 using KroNetIfRecord = platform::InterfaceRecord;
 using KroNetIfaddr = platform::InterfaceAddress;

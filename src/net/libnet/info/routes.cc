@@ -8,7 +8,7 @@
 #include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
-#include "platform/network_interface.h"
+#include "platform/net/network_interface.h"
 
 namespace net {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "net/libnet/address.h"
-#include "platform/route.h"
+#include "platform/net/route.h"
 
 constexpr uint8_t KRO_NET_AF_LINK = 18;
 

@@ -9,7 +9,7 @@
 #include "net/libnet/guard.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/resolver/resolver_context.h"
-#include "platform/event_set.h"
+#include "platform/net/event_set.h"
 
 namespace net::dns {
 namespace {

@@ -5,7 +5,7 @@
 #include "base/text.h"
 #include "net/libnet/epoll.h"
 #include "net/libnet/resolver/resolver.h"
-#include "platform/event_set.h"
+#include "platform/net/event_set.h"
 
 namespace net::dns {
 namespace {

@@ -6,7 +6,7 @@
 
 #include <map>
 
-#include "device_fixture.h"
+#include "support/device.h"
 
 namespace {
 bool types_are_given = true;

@@ -8,7 +8,7 @@
 
 #include <vector>
 
-#include "device_fixture.h"
+#include "support/device.h"
 
 namespace qam {
 namespace {

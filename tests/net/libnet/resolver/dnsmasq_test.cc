@@ -4,9 +4,9 @@
 
 #include <chrono>
 
-#include "child_process.h"
 #include "platform/clock.h"
 #include "resolver_fixture.h"
+#include "support/child_process.h"
 
 namespace {
 

@@ -13,9 +13,9 @@
 #include <thread>
 #include <vector>
 
-#include "device_fixture.h"
 #include "platform/clock.h"
 #include "shell/ryx_core/libbym/libbym_api.h"
+#include "support/device.h"
 #include "system/digest/base64.h"
 
 namespace {

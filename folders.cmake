@@ -1,0 +1,74 @@
+# The folders of src/ in the order of building: a folder uses only folders above it. tests/ has the
+# same ones.
+set(RYX_FOLDERS
+    base
+    platform
+    common_lib/frame
+    common_lib/qam/thread
+    common_lib/qam/misc/allocator
+    common_lib/qam/job
+    common_lib/qam/file
+    common_lib/json
+    common_lib/xml
+    system/digest
+    system/regmgr
+    system/kernel
+    system/rtc
+    system/user_service
+    system/power_control
+    net/libnet
+    net/config
+    net/dhcp
+    net/pppoe
+    net/porting
+    net/apctl
+    net/netctl
+    net/module
+    ssl
+    http/uri
+    http/header
+    http/cookie
+    http/auth
+    http/redirect
+    http/transport
+    http/client
+    yn/ynext
+    yn/xml
+    yn/auth
+    yn/websocket
+    yn/savedata
+    metadata_reader_writer
+    abstract_storage
+    dreb/base
+    dreb/task_types
+    dreb/package
+    dreb/fennox
+    dreb/bdcopy
+    dreb/engine
+    updater/events
+    updater/update
+    updater/checker
+    updater/scheduler
+    updater/core
+    yn_manager/data
+    yn_manager/requests
+    yn_manager/service
+    yn_manager/bearer
+    yn_push/channel
+    yn_push/core
+    yn_push/service
+    dreb_activities
+    wake/remote_play
+    wake/remote_download
+    wake/device_discovery
+    shell/ryx_core/libbym
+    shell/ryx_core)
+
+function(add_ryx_folders)
+  foreach(folder IN LISTS RYX_FOLDERS)
+    file(GLOB exists CONFIGURE_DEPENDS ${folder}/CMakeLists.txt)
+    if(exists)
+      add_subdirectory(${folder})
+    endif()
+  endforeach()
+endfunction()

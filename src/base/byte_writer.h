@@ -1,0 +1,85 @@
+// Writes numbers, blocks and texts into a buffer: the mirror of ByteReader.
+//
+// What doesn't fit is left out with all that follows, and that is remembered, so a writer puts a
+// whole record in one go and asks ok() once. Nothing is ever written outside the buffer. size()
+// counts on, so one function first measures a record, without a buffer, and then writes it.
+#pragma once
+
+#include <algorithm>
+#include <charconv>
+#include <concepts>
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <span>
+#include <string_view>
+#include <type_traits>
+
+#include "base/bytes.h"
+
+namespace base {
+
+class ByteWriter {
+ public:
+  ByteWriter() = default;
+  explicit ByteWriter(std::span<uint8_t> buffer) : buffer_(buffer) {}
+  explicit ByteWriter(std::span<char> buffer) : buffer_(AsWritableBytes(buffer)) {}
+
+  // The width is always spelt out: Big<uint16_t>(port).
+  template <std::unsigned_integral T>
+  void Big(std::type_identity_t<T> value) {
+    size_t shift = 8 * sizeof(T);
+    for (uint8_t& byte : Take(sizeof(T))) byte = static_cast<uint8_t>(value >> (shift -= 8));
+  }
+
+  template <std::unsigned_integral T>
+  void Little(std::type_identity_t<T> value) {
+    uint64_t rest = value;
+    for (uint8_t& byte : Take(sizeof(T))) {
+      byte = static_cast<uint8_t>(rest);
+      rest >>= 8;
+    }
+  }
+
+  void Block(std::span<const uint8_t> bytes) {
+    const std::span<uint8_t> room = Take(bytes.size());
+    std::copy_n(bytes.begin(), room.size(), room.begin());
+  }
+  void Zeros(size_t count) { std::ranges::fill(Take(count), 0); }
+
+  // One after the other, without a zero byte.
+  void Text(const std::convertible_to<std::string_view> auto&... texts) {
+    (Block(AsBytes(texts)), ...);
+  }
+  void Decimal(std::integral auto number) {
+    char digits[20];
+    Text(std::string_view(digits, std::to_chars(digits, std::end(digits), number).ptr));
+  }
+
+  // Of all that was put, whether it had room or not.
+  size_t size() const { return size_; }
+  bool ok() const { return size_ <= buffer_.size(); }
+  // Empty unless ok().
+  std::span<uint8_t> written() const { return buffer_.first(ok() ? size_ : 0); }
+
+ private:
+  std::span<uint8_t> Take(size_t count) {
+    size_ += count;
+    return ok() ? buffer_.subspan(size_ - count, count) : std::span<uint8_t>();
+  }
+
+  std::span<uint8_t> buffer_;
+  size_t size_ = 0;
+};
+
+// Makes the string or vector `out` what `write(ByteWriter&)` puts, in one allocation. `write` runs
+// twice.
+void WriteAll(auto& out, const auto& write) {
+  ByteWriter measure;
+  write(measure);
+  out.resize(measure.size());
+  ByteWriter writer{std::span(out)};
+  write(writer);
+}
+
+}  // namespace base

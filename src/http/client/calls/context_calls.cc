@@ -1,0 +1,70 @@
+// The beginning and the end of contexts.
+
+#include <utility>
+
+#include "http/client/calls/calls.h"
+#include "http/client/http.h"
+#include "http/client/objects/epoll_table.h"
+
+namespace http {
+
+frame::ContextTable<Context>& Contexts() {
+  // Never destroyed: a context that is left at the end would close its sockets too late.
+  static auto* const table = new frame::ContextTable<Context>;
+  return *table;
+}
+
+namespace {
+
+// Null when it can't be made.
+std::shared_ptr<qam::memory::HeapAllocator> MakePool(uint32_t size) {
+  if (size > INT32_MAX) return nullptr;
+  qam::memory::HeapAllocator::Option option = {};
+  option.quiet = true;
+  auto pool = std::make_shared<qam::memory::HeapAllocator>(nullptr, size, "KroLibHttp", &option);
+  return pool->GetFreeSize() > 0 ? pool : nullptr;
+}
+
+}  // namespace
+}  // namespace http
+
+using namespace http;
+
+int32_t kroHttpGlobalInit() { return 1; }
+
+void kroHttpGlobalTerm() {}
+
+int32_t kroHttpInit(int32_t net_pool, int32_t ssl_context, uint32_t pool_size) {
+  return WithStack([&] {
+    auto pool = MakePool(pool_size);
+    if (pool == nullptr) return kNoMemory;
+    return Contexts().Create([&](int32_t number, std::shared_ptr<Context>& context) {
+      context = std::make_shared<Context>(number, net_pool, ssl_context, std::move(pool));
+      return 0;
+    });
+  });
+}
+
+int32_t kroHttpTerm(int32_t context) {
+  return WithContext(context, [&](Context& ending) {
+    // First, while the number can't be anybody else's.
+    EpollHandles().RemoveAll(context);
+    if (Contexts().Remove(context) == nullptr) return kNotInitialized;
+    // The rest goes with the context, when the last call in it has returned.
+    for (const auto& [id, request] : ending.requests.RemoveAll()) request->Abort(false);
+    return 0;
+  });
+}
+
+int32_t kroHttpGetMemoryPoolStats(int32_t context, KroHttpMemoryPoolStats* stats) {
+  if (stats == nullptr) return kBadArgument;
+  return WithContext(context, [&](Context& found) {
+    void* base;
+    uint32_t size;
+    found.pool->GetRange(&base, &size);
+    stats->poolSize = static_cast<int32_t>(size);
+    stats->currentInuseSize = static_cast<int32_t>(found.pool->used_bytes());
+    stats->maxInuseSize = static_cast<int32_t>(found.pool->peak_bytes());
+    return 0;
+  });
+}

@@ -1,0 +1,175 @@
+// Epoll handles, and the wait for non-blocking requests.
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+
+#include "http/client/calls/calls.h"
+#include "http/client/engine/engine.h"
+#include "http/client/http.h"
+#include "http/client/objects/epoll_table.h"
+#include "net/libnet/epoll.h"
+
+namespace http {
+namespace {
+
+using enum RequestState;
+
+int32_t WithHandle(KroHttpEpollHandle name, auto work) {
+  return WithStack([&] {
+    const std::shared_ptr<EpollHandle> handle = EpollHandles().Find(name);
+    return handle != nullptr ? work(handle) : kBadArgument;
+  });
+}
+
+// `handle` may be null.
+int32_t MoveToHandle(Request& request, const std::shared_ptr<EpollHandle>& handle, void* argument) {
+  if (handle != nullptr) {
+    if (const int32_t result = handle->Attach(request.id, argument); result < 0) return result;
+  }
+  if (const auto old = request.settings.epoll.lock(); old != nullptr && old != handle) {
+    old->Detach(request.id);
+  }
+  request.settings.epoll = handle;
+  request.settings.epoll_argument = argument;
+  if (request.in_send) return 0;
+  const int32_t result = UpdateWatch(request);
+  return handle != nullptr ? result : 0;
+}
+
+uint32_t StatusOf(const Request& request) {
+  switch (request.state) {
+    case kFailed:
+      return KRO_HTTP_NB_STATUS_ERROR;
+    case kEnded:
+      return KRO_HTTP_NB_STATUS_RESPONSE | KRO_HTTP_NB_STATUS_COMPLETE;
+    case kBodyReady:
+      return KRO_HTTP_NB_STATUS_RESPONSE | KRO_HTTP_NB_STATUS_BODY;
+    default:
+      return request.response.content_length ? KRO_HTTP_NB_STATUS_RUNNING | KRO_HTTP_NB_STATUS_BODY
+                                             : KRO_HTTP_NB_STATUS_RUNNING;
+  }
+}
+
+// Returns the bits for the caller; none for an event that has come too late.
+uint32_t TakeEvents(Request& request, uint32_t events) {
+  if (!request.has_lease() || request.in_send) return 0;
+  if ((events & KRO_NET_EPOLLABORT) != 0) {
+    Fail(request, kAborted);
+    return KRO_HTTP_NB_EVENT_HUP;
+  }
+  if ((events & KRO_NET_EPOLLDESCID) != 0) {
+    if (request.state != kResolving) return 0;
+    const int32_t result = request.transport().TakeLookupEnd();
+    if (result >= 0) return KRO_HTTP_NB_EVENT_RESOLVED;
+    request.last_error = result;
+    return KRO_HTTP_NB_EVENT_RESOLVER_ERR;
+  }
+  static_assert(uint32_t{KRO_HTTP_NB_EVENT_IN} == KRO_NET_EPOLLIN &&
+                uint32_t{KRO_HTTP_NB_EVENT_OUT} == KRO_NET_EPOLLOUT);
+  return events & (KRO_HTTP_NB_EVENT_IN | KRO_HTTP_NB_EVENT_OUT);
+}
+
+// False if the event is none of the caller's business.
+bool Report(const EpollHandle& handle, const EpollHandle::Event& event, KroHttpNBEvent& record) {
+  const std::optional<void*> argument = handle.ArgumentOf(event.id);
+  if (!argument) {
+    InList(&Context::connections, event.id, [](Context&, const auto& connection) {
+      connection->CloseIfIdleAndDead();
+      return 0;
+    });
+    return false;
+  }
+  const int32_t reported = InRequest(event.id, [&](Request& request) {
+    const uint32_t events = TakeEvents(request, event.events);
+    if (events == 0) return 0;
+    record = {.events = events, .status = StatusOf(request), .id = event.id, .userArg = *argument};
+    return 1;
+  });
+  return reported == 1;
+}
+
+int32_t _kroHttpWaitRequest(EpollHandle& handle, std::span<KroHttpNBEvent> records,
+                            int32_t timeout) {
+  using std::chrono::microseconds;
+  using std::chrono::steady_clock;
+  const auto deadline = steady_clock::now() + microseconds(timeout);
+  std::array<EpollHandle::Event, 32> room;
+  const std::span events = std::span(room).first(std::min(room.size(), records.size()));
+  for (;;) {
+    const int32_t count = handle.Wait(events, timeout);
+    if (count <= 0) return count;
+    int32_t written = 0;
+    for (const EpollHandle::Event& event : events.first(count)) {
+      if (Report(handle, event, records[written])) ++written;
+    }
+    if (written > 0) return written;
+    if (timeout < 0) continue;
+    const auto left = std::chrono::ceil<microseconds>(deadline - steady_clock::now());
+    if (left.count() <= 0) return 0;
+    timeout = static_cast<int32_t>(left.count());
+  }
+}
+
+}  // namespace
+}  // namespace http
+
+using namespace http;
+
+int32_t kroHttpCreateEpoll(int32_t context, KroHttpEpollHandle* handle) {
+  return WithContext(context, [&](Context& owner) {
+    if (handle == nullptr) return kBadArgument;
+    std::shared_ptr<EpollHandle> made;
+    const int32_t result = EpollHandle::Create({owner.pool, owner.memory}, made);
+    if (result < 0) return result;
+    EpollHandles().Insert(context, made);
+    *handle = made.get();
+    return 0;
+  });
+}
+
+int32_t kroHttpDestroyEpoll(int32_t context, KroHttpEpollHandle handle) {
+  return WithContext(
+      context, [&](Context&) { return EpollHandles().Remove(context, handle) ? 0 : kBadArgument; });
+}
+
+int32_t kroHttpSetEpoll(int32_t id, KroHttpEpollHandle handle, void* user_argument) {
+  return WithHandle(handle, [&](const std::shared_ptr<EpollHandle>& found) {
+    if (frame::KindOf(id) == kRequest) {
+      return InRequest(
+          id, [&](Request& request) { return MoveToHandle(request, found, user_argument); });
+    }
+    return ChangeSettings(id, [&](KroHttpSettings& settings) {
+      settings.epoll = found;
+      settings.epoll_argument = user_argument;
+    });
+  });
+}
+
+int32_t kroHttpUnsetEpoll(int32_t request) {
+  return WithRequest(request, [](Request& found) { return MoveToHandle(found, nullptr, nullptr); });
+}
+
+int32_t kroHttpGetEpoll(int32_t id, KroHttpEpollHandle* handle, void** user_argument) {
+  if (handle == nullptr) return kBadArgument;
+  std::weak_ptr<EpollHandle> stored;
+  const int32_t result = ReadSettings(id, [&](const KroHttpSettings& settings) {
+    stored = settings.epoll;
+    if (user_argument != nullptr) *user_argument = settings.epoll_argument;
+  });
+  if (result == 0) *handle = stored.lock().get();
+  return result;
+}
+
+int32_t kroHttpWaitRequest(KroHttpEpollHandle handle, KroHttpNBEvent* events, int32_t max_events,
+                           int32_t timeout) {
+  if (events == nullptr || max_events < 1) return kBadArgument;
+  return WithHandle(handle, [&](const std::shared_ptr<EpollHandle>& found) {
+    return _kroHttpWaitRequest(*found, {events, static_cast<size_t>(max_events)}, timeout);
+  });
+}
+
+int32_t kroHttpAbortWaitRequest(KroHttpEpollHandle handle) {
+  return WithHandle(handle,
+                    [](const std::shared_ptr<EpollHandle>& found) { return found->Abort(); });
+}

@@ -1,0 +1,216 @@
+// The making and deleting of templates, connections and requests.
+
+#include <algorithm>
+#include <atomic>
+#include <initializer_list>
+#include <string_view>
+
+#include "http/client/calls/calls.h"
+#include "http/client/http.h"
+#include "http/uri/uri_parts.h"
+#include "system/kernel/process.h"
+
+namespace http {
+namespace {
+
+constinit std::atomic<bool> g_accept_gzip = false;
+
+// These texts go into the request's first lines, where they could begin lines of their own.
+bool _kroHttpHasCRLF(std::initializer_list<std::string_view> texts) {
+  return std::ranges::any_of(
+      texts, [](std::string_view text) { return text.find_first_of("\r\n") != text.npos; });
+}
+
+int32_t SplitUrl(const char* url, UriParts& parts) {
+  return url != nullptr ? SplitUri(url, parts) : kBadUri;
+}
+
+std::pmr::string UserAgent(std::string_view agent, std::pmr::memory_resource* memory) {
+  // Without the settings there is no version, and it shows as 0.00.
+  KroKernelSwVersion system = {};
+  system.size = sizeof system;
+  kroKernelGetSystemSwVersion(&system);
+  std::pmr::string value(memory);
+  ThrowIfNoMemory(_kroHttpCreateUserAgentStr(agent, system.version, value));
+  return value;
+}
+
+// `describe(UriParts&)` names the server, or fails.
+int32_t createConnection(int32_t template_id, int32_t keep_alive, auto describe) {
+  return WithObject(&Context::templates, template_id, [&](Context& context, const auto& maker) {
+    UriParts url;
+    if (const int32_t result = describe(url); result < 0) return result;
+    const int32_t scheme = _kroHttpParseScheme(url.scheme);
+    if (scheme < 0) return scheme;
+    if (_kroHttpHasCRLF({url.hostname})) return kBadArgument;
+
+    const Server server = {.tls = scheme == 1, .host = url.hostname, .port = url.port};
+    const auto connection = maker->settings.With([&](const KroHttpSettings& inherited) {
+      return context.Make<Connection>(context.memory, server, inherited);
+    });
+    connection->settings.With([&](KroHttpSettings& settings) {
+      settings.keep_alive = keep_alive != 0;
+      settings.SetCredentials(url.username, url.password);
+    });
+    return context.connections.Insert(connection);
+  });
+}
+
+struct Method {
+  int32_t number;
+  std::string_view custom_name = {};
+};
+
+Method methodStr2MethodId(std::string_view name) {
+  for (const KroHttpMethods known :
+       {KRO_HTTP_METHOD_GET, KRO_HTTP_METHOD_HEAD, KRO_HTTP_METHOD_POST, KRO_HTTP_METHOD_PUT,
+        KRO_HTTP_METHOD_TRACE, KRO_HTTP_METHOD_DELETE}) {
+    if (name.starts_with(MethodName(known))) return {known};
+  }
+  return {KRO_HTTP_METHOD_CUSTOM, name};
+}
+
+bool IsForCallers(int32_t method) {
+  return method >= KRO_HTTP_METHOD_GET && method <= KRO_HTTP_METHOD_CUSTOM &&
+         method != KRO_HTTP_METHOD_OPTIONS && method != KRO_HTTP_METHOD_CONNECT;
+}
+
+int32_t TakeAsPath(const char* path, UriParts& parts) {
+  if (path == nullptr) return kBadArgument;
+  parts.path = path;
+  return 0;
+}
+
+// A request that has inherited an epoll handle is attached to it, once it has an id.
+int32_t Publish(const std::shared_ptr<Request>& request) {
+  base::Lock hold(request->lock);
+  const int32_t id = request->context.requests.Insert(request);
+  const auto handle = request->settings.epoll.lock();
+  const int32_t result = handle ? handle->Attach(id, request->settings.epoll_argument) : 0;
+  if (result >= 0) return id;
+  request->context.requests.Remove(id);
+  return result;
+}
+
+// `read_target` is SplitUrl or TakeAsPath.
+int32_t createRequest(int32_t connection_id, Method method, auto read_target, const char* target,
+                      uint64_t content_length) {
+  return WithObject(&Context::connections, connection_id, [&](Context& context, const auto& maker) {
+    UriParts url;
+    if (const int32_t result = read_target(target, url); result < 0) return result;
+    if (!IsForCallers(method.number)) return kBadMethod;
+    if (_kroHttpHasCRLF(
+            {method.custom_name, url.path, url.query, url.fragment, url.username, url.password})) {
+      return kBadArgument;
+    }
+
+    const auto request = context.Make<Request>(context, maker);
+    request->method = static_cast<KroHttpMethods>(method.number);
+    request->custom_method = method.custom_name;
+    request->content_length = content_length;
+    request->SetTarget(url.path, url.query, url.fragment);
+    request->settings.SetCredentials(url.username, url.password);
+    return Publish(request);
+  });
+}
+
+// `last_word(Object&)` runs when the id is gone already; the object ends with its last holder.
+template <typename Object>
+int32_t Delete(frame::ObjectList<Object> Context::*list, int32_t id, auto last_word) {
+  return WithContext(frame::ContextOf(id), [&](Context& context) {
+    const std::shared_ptr<Object> object = (context.*list).Remove(id);
+    if (object == nullptr) return kBadId;
+    last_word(*object);
+    return 0;
+  });
+}
+
+int32_t _kroHttpAbortRequest(int32_t id, bool force) {
+  return WithObject(&Context::requests, id, [&](Context&, const auto& request) {
+    request->Abort(force);
+    return 0;
+  });
+}
+
+}  // namespace
+}  // namespace http
+
+using namespace http;
+
+int32_t kroHttpSetDefaultAcceptEncodingGZIPEnabled(int32_t enabled) {
+  return WithStack([&] {
+    g_accept_gzip = enabled != 0;
+    return 0;
+  });
+}
+
+int32_t kroHttpCreateTemplate(int32_t context, const char* user_agent, int32_t version,
+                              int32_t proxy_from_system) {
+  return WithContext(context, [&](Context& owner) {
+    if (version != KRO_HTTP_VERSION_1_0 && version != KRO_HTTP_VERSION_1_1) return kBadVersion;
+    if (user_agent != nullptr && _kroHttpHasCRLF({user_agent})) return kBadArgument;
+    const auto made = owner.Make<Template>(owner.memory);
+    const std::pmr::string agent = UserAgent(user_agent != nullptr ? user_agent : "", owner.memory);
+    made->settings.With([&](KroHttpSettings& settings) {
+      settings.http_1_0 = version == KRO_HTTP_VERSION_1_0;
+      settings.proxy_from_system = proxy_from_system == 1;
+      settings.accept_gzip = g_accept_gzip;
+      ThrowIfNoMemory(settings.headers.Add("User-Agent", agent, KRO_HTTP_HEADER_ADD));
+    });
+    return owner.templates.Insert(made);
+  });
+}
+
+int32_t kroHttpCreateConnection(int32_t template_id, const char* host, const char* scheme,
+                                uint16_t port, int32_t keep_alive) {
+  return createConnection(template_id, keep_alive, [&](UriParts& server) {
+    if (host == nullptr || scheme == nullptr) return kBadArgument;
+    server.scheme = scheme;
+    server.hostname = host;
+    server.port = port;
+    return 0;
+  });
+}
+
+int32_t kroHttpCreateConnectionWithURL(int32_t template_id, const char* url, int32_t keep_alive) {
+  return createConnection(template_id, keep_alive,
+                          [&](UriParts& server) { return SplitUrl(url, server); });
+}
+
+int32_t kroHttpCreateRequest(int32_t connection, int32_t method, const char* path,
+                             uint64_t content_length) {
+  return createRequest(connection, {method}, TakeAsPath, path, content_length);
+}
+
+int32_t kroHttpCreateRequestWithURL(int32_t connection, int32_t method, const char* url,
+                                    uint64_t content_length) {
+  return createRequest(connection, {method}, SplitUrl, url, content_length);
+}
+
+int32_t kroHttpCreateRequest2(int32_t connection, const char* method, const char* path,
+                              uint64_t content_length) {
+  if (method == nullptr || *method == '\0') return kBadArgument;
+  return createRequest(connection, methodStr2MethodId(method), TakeAsPath, path, content_length);
+}
+
+int32_t kroHttpCreateRequestWithURL2(int32_t connection, const char* method, const char* url,
+                                     uint64_t content_length) {
+  if (method == nullptr || *method == '\0') return kBadArgument;
+  return createRequest(connection, methodStr2MethodId(method), SplitUrl, url, content_length);
+}
+
+int32_t kroHttpDeleteTemplate(int32_t template_id) {
+  return Delete(&Context::templates, template_id, [](Template&) {});
+}
+
+int32_t kroHttpDeleteConnection(int32_t connection) {
+  return Delete(&Context::connections, connection, [](Connection& gone) { gone.EndReports(); });
+}
+
+int32_t kroHttpDeleteRequest(int32_t request) {
+  return Delete(&Context::requests, request, [](Request& gone) { gone.Abort(false); });
+}
+
+int32_t kroHttpAbortRequest(int32_t request) { return _kroHttpAbortRequest(request, false); }
+
+int32_t kroHttpAbortRequestForce(int32_t request) { return _kroHttpAbortRequest(request, true); }

@@ -1,0 +1,141 @@
+#include "http/client/engine/engine.h"
+
+#include <algorithm>
+
+#include "http/client/calls/calls.h"
+#include "http/client/engine/engine_steps.h"
+#include "http/http_error.h"
+#include "net/libnet/epoll.h"
+#include "net/libnet/net_error.h"
+
+namespace http {
+namespace {
+
+using enum RequestState;
+
+int32_t Step(Request& request) {
+  // clang-format off
+  switch (request.state) {
+    case kReady:             return BeginAttempt(request);
+    case kResolving:         return Resolve(request);
+    case kConnecting:        return Connect(request);
+    case kRequestingTunnel:  return RequestTunnel(request);
+    case kAwaitingTunnel:    return AwaitTunnel(request);
+    case kHandshaking:       return Handshake(request);
+    case kSendingHeader:     return SendHeader(request);
+    case kBodyWanted:        return TakePiece(request);
+    case kSendingChunkSize:  return SendChunkSize(request);
+    case kSendingPiece:      return SendPiece(request);
+    case kSendingChunkEnd:   return SendChunkEnd(request);
+    case kAwaitingResponse:  return AwaitResponse(request);
+    case kEvaluating:        return Evaluate(request);
+    case kSkippingChallenge:
+    case kSkippingRedirect:  return SkipAndRepeat(request);
+    case kBodyReady:         return kCallDone;
+    case kEnded:             return kAlreadySent;
+    case kFailed:            return request.last_error;
+  }
+  // clang-format on
+  return kInternalError;
+}
+
+// Whether a step's failure may mean no more than that the server had given up the kept socket.
+bool BlamesOldSocket(const Request& request, int32_t failure) {
+  if (!request.socket_in_doubt) return false;
+  // The server may still be at work on a request that it has got whole.
+  if (failure == kTimedOut) return request.state != kAwaitingResponse;
+  return failure != kWouldBlock && failure != kAborted && failure != net::kAborted &&
+         failure != kNoMemory && failure != kBadArgument && failure != kBadMethod;
+}
+
+int32_t Run(Request& request) {
+  int32_t result = kGoOn;
+  while (result == kGoOn) {
+    if (request.aborted && request.state < kEnded) return kAborted;
+    result = Step(request);
+    if (result < 0 && BlamesOldSocket(request, result) && request.CanRepeatAs(request.method)) {
+      result = OpenNewSocket(request);
+    }
+  }
+  return std::min(result, 0);
+}
+
+// The end of every send and read.
+int32_t Conclude(Request& request, int32_t result) {
+  if (result < 0 && result != kWouldBlock) return Fail(request, result);
+  const int32_t watched = UpdateWatch(request);
+  return watched < 0 ? Fail(request, watched) : result;
+}
+
+int32_t ReadBody(Request& request, std::span<char> room) {
+  ResponseBody& body = *request.body;
+  const int32_t size = body.Read(request.transport(), room);
+  if (body.ended()) {
+    EndExchange(request);
+    return size;
+  }
+  if (body.failure() == 0 || request.settings.transport.non_blocking) return size;
+  // A blocking read that stays short passes for the body's end. So the bytes before a failure are
+  // only given if the server did end there.
+  return request.transport().peer_has_closed() ? size : body.failure();
+}
+
+bool WantsToWrite(RequestState state) {
+  return state == kConnecting || state == kRequestingTunnel ||
+         (state >= kSendingHeader && state < kAwaitingResponse);
+}
+
+}  // namespace
+
+int32_t _kroHttpSendRequest(Request& request, std::string_view data) {
+  if (request.in_send) return kBusy;
+  if (request.state == kFailed) return request.last_error;
+  request.in_send = true;
+  request.upload.data = data;
+  const int32_t result = OrNoMemory([&] { return Run(request); });
+  request.upload.data = {};
+  request.in_send = false;
+  return Conclude(request, result);
+}
+
+int32_t _kroHttpReadData(Request& request, std::span<char> room) {
+  if (request.state < kBodyReady) return kNoResponseYet;
+  if (request.state == kFailed) return request.last_error;
+  if (request.method == KRO_HTTP_METHOD_HEAD) return kReadOfHead;
+  if (request.state == kEnded) return 0;
+  room = room.first(std::min<size_t>(room.size(), INT32_MAX));
+  return Conclude(request, request.aborted ? kAborted : ReadBody(request, room));
+}
+
+int32_t _kroHttpRequestHasResponseHeader(const Request& request) {
+  if (request.state < kEvaluating) return kNoResponseYet;
+  return request.state == kFailed ? request.last_error : 0;
+}
+
+int32_t Fail(Request& request, int32_t error) {
+  // An abort shows as whatever the layers below make of it.
+  const bool aborted = error == net::kAborted || (request.aborted && request.state < kEnded);
+  const bool at_proxy =
+      request.proxy.enabled && request.state >= kResolving && request.state <= kAwaitingTunnel;
+  request.state = kFailed;
+  request.last_error = aborted ? kAborted : error;
+  request.GiveLeaseBack(false);
+  request.body.reset();
+  return at_proxy ? kProxyFailed : request.last_error;
+}
+
+int32_t UpdateWatch(Request& request) {
+  if (!request.has_lease()) return 0;
+  const bool non_blocking = request.settings.transport.non_blocking;
+  const auto handle = non_blocking ? request.settings.epoll.lock() : nullptr;
+  if (handle == nullptr) {
+    request.transport().Unwatch();
+    // A socket can be polled, but a lookup only moves on inside a wait.
+    return request.state == kResolving ? kBadArgument : 0;
+  }
+  const uint32_t events = WantsToWrite(request.state) ? KRO_NET_EPOLLOUT : KRO_NET_EPOLLIN;
+  const bool has_bytes = request.body && request.body->HasBufferedBytes();
+  return request.transport().Watch(handle, request.id, events, has_bytes);
+}
+
+}  // namespace http

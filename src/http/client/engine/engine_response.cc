@@ -1,0 +1,108 @@
+// The response's header, and what follows from it: the body for the caller, or another attempt.
+
+#include "http/client/engine/auth_steps.h"
+#include "http/client/engine/cookie_steps.h"
+#include "http/client/engine/engine_steps.h"
+#include "http/client/engine/redirect_steps.h"
+#include "http/http_error.h"
+
+namespace http {
+namespace {
+
+using enum RequestState;
+
+// Shows the next bytes of a header, which there must be.
+int32_t PeekHeader(Request& request, std::string_view& bytes, size_t at_least) {
+  const int32_t size = request.transport().Peek(bytes, at_least);
+  if (size > 0) request.socket_in_doubt = false;
+  return size == 0 || size == kBufferTooSmall ? kBadResponse : size;
+}
+
+int32_t ReceiveHeaderBytes(Request& request) {
+  ResponseBlock& header = request.response_header;
+  std::string_view bytes;
+  if (header.text().empty() && request.settings.accept_http_0_9) {
+    constexpr size_t kStart = std::string_view("HTTP/").size();
+    if (const int32_t size = PeekHeader(request, bytes, kStart); size < 0) return size;
+    ThrowIfNoMemory(header.AcceptHttp09(bytes.substr(0, kStart)));
+  }
+  while (!header.complete()) {
+    const int32_t size = PeekHeader(request, bytes, 1);
+    if (size < 0) return size;
+    const int32_t result = header.Take(bytes, request.settings.header_size_limit);
+    if (result < 0) return result;
+    request.transport().Consume(size - bytes.size());
+  }
+  return 0;
+}
+
+bool WantsToKeepSocket(const Request& request) {
+  return request.settings.keep_alive && !request.response.close &&
+         !request.body->ends_with_connection();
+}
+
+void LeaveConnection(Request& request) {
+  request.GiveLeaseBack(WantsToKeepSocket(request) && request.body->frees_connection());
+  request.body.reset();
+}
+
+}  // namespace
+
+int32_t ReceiveHeader(Request& request, const RequestHead& head) {
+  if (request.response_header.complete()) {
+    request.response = {};
+    request.response_header.Clear();
+  }
+  if (const int32_t result = ReceiveHeaderBytes(request); result < 0) return result;
+  return ReadResponseFields(request.response_header.text(), head, request.response);
+}
+
+int32_t AwaitResponse(Request& request) {
+  if (const int32_t result = ReceiveHeader(request, request.Head()); result < 0) return result;
+  if (const int32_t result = StoreCookies(request); result < 0) return result;
+  if (request.response.interim()) return kGoOn;
+  // Before a redirect can change the method.
+  request.body.emplace(request.response, request.method, request.context.memory,
+                       request.settings.receive_block_size);
+  return GoTo(request, kEvaluating);
+}
+
+// Never waits, so that nothing is decided and no callback asked twice.
+int32_t Evaluate(Request& request) {
+  if (const int32_t retry = _kroHttpNeedRetryTransWithAuthInfo(request); retry != 0) {
+    return retry < 0 ? retry : GoTo(request, kSkippingChallenge);
+  }
+  if (const int32_t follow = _kroHttpNeedRetryTransWithRedirectConn(request); follow != 0) {
+    return follow < 0 ? follow : GoTo(request, kSkippingRedirect);
+  }
+  GoTo(request, kBodyReady);
+  if (request.body->ended()) EndExchange(request);
+  return kCallDone;
+}
+
+int32_t SkipAndRepeat(Request& request) {
+  // Nobody wants this body: it is only read to keep the socket, and its damage only costs that.
+  if (WantsToKeepSocket(request)) {
+    const int32_t result = request.body->Skip(request.transport());
+    if (result < 0 && result != kBadResponse) return result;
+  }
+  LeaveConnection(request);
+  if (request.state == kSkippingRedirect) {
+    if (const int32_t result = _kroHttpPrepareRedirect(request); result < 0) return result;
+  }
+  return Repeat(request);
+}
+
+int32_t Repeat(Request& request) {
+  request.response = {};
+  request.response_header_copy.clear();
+  RemoveCookieHeader(request);
+  return GoTo(request, kReady);
+}
+
+void EndExchange(Request& request) {
+  LeaveConnection(request);
+  GoTo(request, kEnded);
+}
+
+}  // namespace http

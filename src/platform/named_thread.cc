@@ -1,0 +1,56 @@
+#include "platform/named_thread.h"
+
+#include <memory>
+#include <utility>
+
+#include "platform/thread.h"
+
+namespace platform {
+namespace {
+
+struct Work {
+  const Thread* thread;
+  std::function<void()> body;
+};
+
+thread_local const Thread* current_thread = nullptr;
+
+void* Run(void* argument) {
+  const std::unique_ptr<Work> work(static_cast<Work*>(argument));
+  current_thread = work->thread;
+  work->body();
+  return nullptr;
+}
+
+}  // namespace
+
+int32_t Thread::Start(const char* name, std::function<void()> body, Options options) {
+  if (joinable_) return kBusy;
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  SetStackSize(&attributes, options.stack_size);
+  SetPriority(&attributes, options.priority);
+  auto* const work = new Work{this, std::move(body)};
+  joinable_ = true;  // before there is a thread that may destroy this object
+  const int32_t error = CreateThread(&id_, &attributes, Run, work, name);
+  pthread_attr_destroy(&attributes);
+  if (error != 0) {
+    joinable_ = false;
+    delete work;
+  }
+  return error;
+}
+
+void Thread::Join() {
+  if (!std::exchange(joinable_, false)) return;
+  if (IsCurrent()) {
+    current_thread = nullptr;
+    pthread_detach(id_);
+  } else {
+    pthread_join(id_, nullptr);
+  }
+}
+
+bool Thread::IsCurrent() const { return current_thread == this; }
+
+}  // namespace platform

@@ -1,0 +1,198 @@
+#include "platform/net/interface_events.h"
+
+#include <linux/netlink.h>
+#include <linux/rtnetlink.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+
+#include <array>
+#include <utility>
+#include <vector>
+
+#include "platform/net/interface_monitor.h"
+#include "platform/net/wifi_driver.h"
+#include "platform/thread.h"
+
+namespace platform {
+namespace {
+
+// Readable while somebody has changed an interface.
+base::Descriptor OpenChanges() {
+  base::Descriptor changes(socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_ROUTE));
+  sockaddr_nl links = {};
+  links.nl_family = AF_NETLINK;
+  links.nl_groups = RTMGRP_LINK;
+  if (bind(changes.get(), reinterpret_cast<const sockaddr*>(&links), sizeof links) != 0) return {};
+  return changes;
+}
+
+uint64_t LinkEvent(const InterfaceRecord& interface) {
+  if (interface.type == kEthernet) return kEthernetLinkEvent;
+  return HasLink(interface) ? 0 : WifiLinkLoss(interface.name);
+}
+
+}  // namespace
+
+int32_t InterfaceEvents::Watch(int32_t interface_index) {
+  return InterfaceMonitor::Get().Add(this, interface_index);
+}
+
+void InterfaceEvents::Stop() {
+  if (watching()) InterfaceMonitor::Get().Remove(this);
+}
+
+uint64_t InterfaceEvents::Take(int32_t* error) { return InterfaceMonitor::Get().Take(this, error); }
+
+void InterfaceEvents::PutBack(uint64_t events) { InterfaceMonitor::Get().PutBack(this, events); }
+
+void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
+                          std::chrono::microseconds timeout) {
+  std::vector<pollfd> watched;
+  for (const InterfaceEvents* receiver : receivers) {
+    watched.push_back({receiver->descriptor(), POLLIN, 0});
+  }
+  const auto milliseconds = std::chrono::ceil<std::chrono::milliseconds>(timeout);
+  poll(watched.data(), watched.size(), static_cast<int>(milliseconds.count()));
+}
+
+void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error) {
+  InterfaceMonitor::Get().Post(interface_index, events, error);
+}
+
+int32_t PostPlugEvent(int32_t interface_index) {
+  return InterfaceMonitor::Get().PostPlug(interface_index);
+}
+
+InterfaceMonitor& InterfaceMonitor::Get() {
+  // Lives as long as the process, since its thread does.
+  static auto* const monitor = new InterfaceMonitor;
+  return *monitor;
+}
+
+int32_t InterfaceMonitor::Add(InterfaceEvents* receiver, int32_t interface_index) {
+  base::Lock hold(lock_);
+  if (!changes_) {
+    const int32_t result = Start();
+    if (result != 0) return result;
+  }
+  Update();
+  if (receiver->watching()) {
+    if (receiver->interface_index_ == interface_index) return 0;
+  } else {
+    receiver->wake_ = base::Descriptor(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+    if (!receiver->wake_) return ResultOf(-1);
+    receivers_.push_back(receiver);
+  }
+  receiver->interface_index_ = interface_index;
+  const auto found = interfaces_.find(interface_index);
+  receiver->link_ = found != interfaces_.end() && HasLink(found->second);
+  return 0;
+}
+
+void InterfaceMonitor::Remove(InterfaceEvents* receiver) {
+  base::Lock hold(lock_);
+  std::erase(receivers_, receiver);
+  receiver->wake_ = {};
+  receiver->pending_ = 0;
+}
+
+uint64_t InterfaceMonitor::Take(InterfaceEvents* receiver, int32_t* error) {
+  base::Lock hold(lock_);
+  *error = std::exchange(receiver->error_, 0);
+  const uint64_t events = std::exchange(receiver->pending_, 0);
+  eventfd_t unused;
+  if (events != 0) eventfd_read(receiver->wake_.get(), &unused);
+  return events;
+}
+
+void InterfaceMonitor::PutBack(InterfaceEvents* receiver, uint64_t events) {
+  base::Lock hold(lock_);
+  if (receiver->watching()) Give(receiver, events);
+}
+
+void InterfaceMonitor::OnSwitched(int32_t interface_index, bool up) {
+  base::Lock hold(lock_);
+  PostLocked(interface_index, up ? kInterfaceUp : kInterfaceDown, 0);
+  Update();
+}
+
+void InterfaceMonitor::Post(int32_t interface_index, uint64_t events, int32_t error) {
+  base::Lock hold(lock_);
+  PostLocked(interface_index, events, error);
+}
+
+int32_t InterfaceMonitor::PostPlug(int32_t interface_index) {
+  base::Lock hold(lock_);
+  Update();
+  const auto found = interfaces_.find(interface_index);
+  if (found == interfaces_.end() || found->second.type != kEthernet) return -kInvalid;
+  PostLocked(interface_index, kEthernetLinkEvent, 0);
+  return 0;
+}
+
+int32_t InterfaceMonitor::Start() {
+  base::Descriptor changes = OpenChanges();
+  if (!changes) return ResultOf(-1);
+  const auto run = [](void* monitor) -> void* {
+    static_cast<InterfaceMonitor*>(monitor)->Run();
+    return nullptr;
+  };
+  pthread_t thread = {};
+  changes_ = std::move(changes);
+  const int32_t error = CreateThread(&thread, nullptr, run, this, "InterfaceEvents");
+  if (error != 0) {
+    changes_ = {};
+    return -error;
+  }
+  pthread_detach(thread);
+  return 0;
+}
+
+void InterfaceMonitor::Run() {
+  const int changes = changes_.get();
+  std::array<char, 65536> unread;
+  for (;;) {
+    // What the messages say may be old by now; the interfaces themselves tell what is.
+    recv(changes, unread.data(), unread.size(), 0);
+    while (recv(changes, unread.data(), unread.size(), MSG_DONTWAIT) > 0) {
+    }
+    base::Lock hold(lock_);
+    Update();
+  }
+}
+
+void InterfaceMonitor::Update() {
+  std::array<InterfaceRecord, 32> records;
+  const int32_t count = ListInterfaces(records);
+  if (count < 0) return;  // the next change will tell
+  const auto before = std::exchange(interfaces_, {});
+  for (int32_t i = 0; i < count; ++i) interfaces_.emplace(records[i].index, records[i]);
+
+  for (const auto& [index, unused] : before) {
+    if (!interfaces_.contains(index)) PostLocked(kAllInterfaces, kInterfaceGone, 0);
+  }
+  for (const auto& [index, interface] : interfaces_) {
+    if (!before.contains(index)) PostLocked(kAllInterfaces, kInterfaceAppeared, 0);
+    for (InterfaceEvents* receiver : receivers_) {
+      if (receiver->interface_index_ != index || receiver->link_ == HasLink(interface)) continue;
+      receiver->link_ = HasLink(interface);
+      Give(receiver, LinkEvent(interface));
+    }
+  }
+}
+
+void InterfaceMonitor::PostLocked(int32_t interface_index, uint64_t events, int32_t error) {
+  for (InterfaceEvents* receiver : receivers_) {
+    if (receiver->interface_index_ != interface_index) continue;
+    if ((events & kInterfaceError) != 0) receiver->error_ = error;
+    Give(receiver, events);
+  }
+}
+
+void InterfaceMonitor::Give(InterfaceEvents* receiver, uint64_t events) {
+  if (receiver->pending_ == 0 && events != 0) eventfd_write(receiver->wake_.get(), 1);
+  receiver->pending_ |= events;
+}
+
+}  // namespace platform

@@ -1,0 +1,174 @@
+#include "platform/net/socket_table.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <utility>
+
+#include "platform/errors.h"
+
+namespace platform {
+namespace {
+
+// Each thread has its own, since it waits for one socket at a time.
+int ThreadWake() {
+  thread_local const base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+  return wake.get();
+}
+
+// False when the time is over before the socket or the wake descriptor is ready.
+bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
+  using std::chrono::nanoseconds;
+  pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};
+  int count;
+  do {
+    const nanoseconds left =
+        std::max(nanoseconds::zero(), deadline - std::chrono::steady_clock::now());
+    const auto seconds = std::chrono::floor<std::chrono::seconds>(left);
+    const timespec timeout = {seconds.count(), (left - seconds).count()};
+    count = ppoll(watched, std::size(watched), &timeout, nullptr);
+  } while (count < 0 && errno == EINTR);
+  return count != 0;
+}
+
+void EndWaits(const Socket& socket, int32_t result) {
+  for (Socket::Waiter* waiter : socket.waiters) {
+    if (waiter->result != 0) continue;
+    waiter->result = result;
+    eventfd_write(waiter->wake, 1);
+  }
+}
+
+}  // namespace
+
+SocketTable& SocketTable::Get() {
+  // Lives as long as the process: threads still use it while that ends.
+  static SocketTable* const table = new SocketTable;
+  return *table;
+}
+
+int32_t SocketTable::Add(base::Descriptor descriptor, Socket socket) {
+  if (!descriptor) return ResultOf(-1);
+  constexpr size_t kLongestName = 31;
+  if (socket.name.size() > kLongestName) socket.name.resize(kLongestName);
+
+  const int32_t id = descriptor.Release();
+  base::Lock hold(lock);
+  sockets_.emplace(id, std::move(socket));
+  return id;
+}
+
+Socket* SocketTable::Find(int32_t id) {
+  const auto found = sockets_.find(id);
+  return found == sockets_.end() || found->second.closing ? nullptr : &found->second;
+}
+
+int32_t SocketTable::Close(int32_t id) {
+  base::Lock hold(lock);
+  Socket* const socket = Find(id);
+  if (socket == nullptr) return -kBadDescriptor;
+
+  // The host may give the number out again as soon as it is closed: nobody may use it by then.
+  socket->closing = true;
+  EndWaits(*socket, -kBadDescriptor);
+  while (!socket->waiters.empty()) waiter_left_.wait(lock);
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher) other.watcher->OnClose(id);
+  }
+  aborts_owed_ -= static_cast<int32_t>(std::ranges::count(socket->abort_owed, true));
+  sockets_.erase(id);
+  return ResultOf(close(id));
+}
+
+int32_t SocketTable::Abort(int32_t id, bool for_good) {
+  base::Lock hold(lock);
+  Socket* const socket = Find(id);
+  if (socket == nullptr) return -kBadDescriptor;
+
+  if (socket->kind == SocketKind::kEventSet) return -kNothingToAbort;  // has AbortEventSet
+
+  socket->aborted_for_good |= for_good;
+  if (socket->kind == SocketKind::kPackets && socket->waiters.empty()) {
+    socket->abort_pending = true;
+    return 0;
+  }
+
+  bool awaited = for_good || !socket->waiters.empty() || socket->kind == SocketKind::kResolver;
+  EndWaits(*socket, -kAborted);
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher && other.watcher->OnAbort(id)) awaited = true;
+  }
+  return awaited ? 0 : -kNothingToAbort;
+}
+
+void SocketTable::Activate(int32_t id) {
+  base::Lock hold(lock);
+  Socket* const socket = Find(id);
+  if (socket == nullptr || !socket->idle) return;
+  socket->idle = false;
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher) other.watcher->OnActive(id);
+  }
+}
+
+void SocketTable::Leave(Socket* socket, Socket::Waiter* waiter) {
+  std::erase(socket->waiters, waiter);
+  if (socket->closing) waiter_left_.notify_all();
+}
+
+void SocketWait::OweAbort() {
+  SocketTable& table = SocketTable::Get();
+  base::Lock hold(table.lock);
+  Socket* const socket = table.Find(id_);
+  if (socket == nullptr || socket->aborted_for_good) return;
+  if (!std::exchange(socket->abort_owed[direction_], true)) ++table.aborts_owed_;
+}
+
+bool SocketWait::TakeOwedAbort() {
+  SocketTable& table = SocketTable::Get();
+  if (table.aborts_owed_ == 0) return false;
+  base::Lock hold(table.lock);
+  Socket* const socket = table.Find(id_);
+  if (socket == nullptr || !std::exchange(socket->abort_owed[direction_], false)) return false;
+  --table.aborts_owed_;
+  return true;
+}
+
+int32_t SocketWait::Wait() {
+  SocketTable& table = SocketTable::Get();
+  const bool sends = direction_ == kToSend;
+  Socket::Waiter waiter{.wake = -1, .sends = sends};
+  Socket* socket;
+  {
+    base::Lock hold(table.lock);
+    socket = table.Find(id_);
+    if (socket == nullptr) return -kBadDescriptor;
+    if (socket->aborted_for_good || std::exchange(socket->abort_pending, false)) return -kAborted;
+    if (socket->non_blocking != 0) return -kWouldBlock;
+    waiter.wake = ThreadWake();
+    if (waiter.wake < 0) return -kNoBuffers;
+    socket->waiters.push_back(&waiter);
+    if (deadline_ == Clock::time_point()) {
+      const int32_t timeout = sends ? socket->send_timeout : socket->receive_timeout;
+      deadline_ = timeout > 0 ? Clock::now() + std::chrono::microseconds(timeout)
+                              : Clock::time_point::max();
+    }
+  }
+
+  const bool ready = PollUntil(deadline_, id_, sends ? POLLOUT : POLLIN, waiter.wake);
+
+  base::Lock hold(table.lock);
+  // The socket is still there: Close waits for this.
+  table.Leave(socket, &waiter);
+  if (waiter.result != 0) {
+    eventfd_t unused;
+    eventfd_read(waiter.wake, &unused);
+    return waiter.result;
+  }
+  return ready ? 0 : -kWouldBlock;
+}
+
+}  // namespace platform

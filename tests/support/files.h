@@ -1,0 +1,12 @@
+// Whole files of the host.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+// Empty if there is none.
+std::string ReadFile(const std::filesystem::path& path);
+
+// Makes the folders on the way.
+void WriteFile(const std::filesystem::path& path, std::string_view contents);

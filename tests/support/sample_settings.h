@@ -1,0 +1,31 @@
+// The lab's sample device, with some settings changed.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "support/device_settings.h"
+
+// By name. No value takes the setting out.
+using SettingChanges = std::map<std::string, std::optional<std::string>>;
+
+inline void MakeSampleDevice(const TestDevice& device, const SettingChanges& changes = {}) {
+  std::string text;
+  std::ifstream sample(LAB "/sample_device/settings");
+  for (std::string line; std::getline(sample, line);) {
+    if (!changes.contains(line.substr(0, line.find(' ')))) text += line + "\n";
+  }
+  for (const auto& [name, value] : changes) {
+    if (value) text += name + " = " + *value + "\n";
+  }
+  WriteSettings(device, text);
+  std::ofstream(device.folder() / "access_points")
+      << std::ifstream(LAB "/sample_device/access_points").rdbuf();
+}
+
+inline SettingChanges StaticEthernet(const std::string& address) {
+  return {{"EthernetIpMethod", "1"},
+          {"EthernetAddress", address},
+          {"EthernetNetmask", "255.255.255.0"}};
+}

@@ -1,0 +1,170 @@
+#include "system/power_control/power_control.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "platform/clock.h"
+#include "platform/power.h"
+#include "support/device.h"
+#include "support/device_settings.h"
+#include "system/kernel/error.h"
+#include "system/kernel/file.h"
+#include "system/kernel/process.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using testing::internal::CaptureStdout;
+using testing::internal::GetCapturedStdout;
+
+class PowerControlTest : public DeviceTest {
+ protected:
+  PowerControlTest() {
+    std::ofstream(device_.user_partition() / "file") << "content";
+    PowerControl::AcquireHDD("Start");
+    PowerControl::Update();
+    PowerControl::ReleaseHDD("Start");
+  }
+
+  bool FileExists() {
+    struct stat status;
+    return kroKernelStat("/user/file", &status) == 0;
+  }
+  int32_t DiskPower() {
+    int32_t status = -1;
+    platform::GetUsbStatus(platform::kDisk, &status);
+    return status;
+  }
+  std::string BootRequests() {
+    std::ifstream file(device_.folder() / "boot_requests");
+    return {std::istreambuf_iterator<char>(file), {}};
+  }
+};
+
+TEST_F(PowerControlTest, KeepsTheDiskWhileItIsHeldAndThirtyOneSecondsLonger) {
+  EXPECT_EQ(PowerControl::AcquireHDD("Updater"), 1);
+  EXPECT_EQ(PowerControl::AcquireHDD("Updater"), 2);
+  EXPECT_EQ(PowerControl::ReleaseHDD("Updater"), 1);
+  platform::PassTime(100s);
+  PowerControl::Update();
+  EXPECT_TRUE(FileExists());
+
+  EXPECT_EQ(PowerControl::ReleaseHDD("Updater"), 0);
+  platform::PassTime(30s);
+  PowerControl::Update();
+  EXPECT_TRUE(FileExists());
+  platform::PassTime(1s);
+  PowerControl::Update();
+  EXPECT_FALSE(FileExists());
+  EXPECT_EQ(DiskPower(), 0);
+
+  EXPECT_EQ(PowerControl::AcquireHDD("YnManager"), 1);
+  EXPECT_TRUE(FileExists());
+  EXPECT_EQ(DiskPower(), 1);
+}
+
+TEST_F(PowerControlTest, KeepsTheDiskOnWhileAFileIsOpen) {
+  for (const char* path : {"/user/file", "/ryx_user/file"}) {
+    SCOPED_TRACE(path);
+    std::ofstream(device_.ryx_user_partition() / "file") << "content";
+    const int32_t file = kroKernelOpen(path, O_RDONLY, 0);
+    ASSERT_GE(file, 0);
+    platform::PassTime(31s);
+    PowerControl::Update();
+    // Neither partition is left behind unmounted on a disk that is on.
+    EXPECT_EQ(DiskPower(), 1);
+    EXPECT_TRUE(FileExists());
+
+    kroKernelClose(file);
+    PowerControl::Update();
+    EXPECT_EQ(DiskPower(), 0);
+    EXPECT_FALSE(FileExists());
+    PowerControl::AcquireHDD("YnManager");
+    PowerControl::ReleaseHDD("YnManager");
+  }
+}
+
+TEST_F(PowerControlTest, RecoversWhenTheDiskFailed) {
+  // It cannot be switched off: it stays usable, and the next update tries again.
+  platform::FailPowerCall(platform::PowerCall::kRequestDiskSmart, platform::kInputOutput);
+  platform::PassTime(31s);
+  PowerControl::Update();
+  EXPECT_TRUE(FileExists());
+  platform::FailPowerCall(platform::PowerCall::kRequestDiskSmart, 0);
+  PowerControl::Update();
+  EXPECT_EQ(DiskPower(), 0);
+
+  // It cannot be switched on: its holder finds no files, the next one does.
+  platform::FailPowerCall(platform::PowerCall::kSetDiskPower, platform::kInputOutput);
+  EXPECT_EQ(PowerControl::AcquireHDD("Updater"), 1);
+  platform::FailPowerCall(platform::PowerCall::kSetDiskPower, 0);
+  PowerControl::ReleaseHDD("Updater");
+  platform::PassTime(31s);
+  PowerControl::Update();
+  PowerControl::AcquireHDD("Updater");
+  EXPECT_TRUE(FileExists());
+  EXPECT_EQ(DiskPower(), 1);
+}
+
+TEST_F(PowerControlTest, TellsModulesApartByThirtyOneCharacters) {
+  const std::string same(31, 'x');
+  EXPECT_EQ(PowerControl::AcquireHDD((same + "a").c_str()), 1);
+  EXPECT_EQ(PowerControl::AcquireHDD((same + "b").c_str()), 2);
+  EXPECT_EQ(PowerControl::AcquireHDD(""), -1);
+  EXPECT_EQ(PowerControl::AcquireHDD(nullptr), -1);
+  EXPECT_EQ(PowerControl::ReleaseHDD("never"), -1);
+  EXPECT_EQ(PowerControl::ReleaseHDD("Start"), -1);
+
+  // "Start" and the name above have slots, which they keep.
+  for (int i = 0; i < 62; ++i) EXPECT_EQ(PowerControl::AcquireHDD(std::to_string(i).c_str()), 1);
+  EXPECT_EQ(PowerControl::AcquireHDD("one more"), -1);
+  EXPECT_EQ(PowerControl::AcquireHDD("Start"), 1);
+}
+
+TEST_F(PowerControlTest, LeavesTheDiskAloneOnceTheShutdownHasBegun) {
+  PowerControl::PrepareShutdown();
+  platform::PassTime(31s);
+  PowerControl::Update();
+  EXPECT_EQ(PowerControl::UnmountHddIfPossible(), 0);
+  EXPECT_TRUE(FileExists());
+}
+
+TEST_F(PowerControlTest, ReportsEveryHolderOnceAMinute) {
+  WriteSettings(device_, "UsbPower = 1\nTimeZone = 99\n");
+  CaptureStdout();
+  kroKernelRyxInit();
+  PowerControl::Init();
+  PowerControl::AcquireHDD("Updater");
+  PowerControl::AcquireHDD("YnManager");
+  PowerControl::AcquireHDD("YnManager");
+  GetCapturedStdout();
+
+  platform::PassTime(60s);
+  CaptureStdout();
+  PowerControl::Update();
+  const std::string report = GetCapturedStdout();
+  EXPECT_NE(report.find(" +0530\n"
+                        "[KroPowerControl]  USB Charging: on\n"
+                        "[KroPowerControl]  HDD Mounting: on\n"
+                        "[KroPowerControl]   module: Updater, refCount: 1\n"
+                        "[KroPowerControl]   module: YnManager, refCount: 2\n"),
+            std::string::npos)
+      << report;
+  CaptureStdout();
+  PowerControl::Update();
+  EXPECT_EQ(GetCapturedStdout().find("Report"), std::string::npos);
+}
+
+TEST_F(PowerControlTest, StandbyTestBootsTheMainProcessorAgainAndAgain) {
+  WriteSettings(device_, "StandbyTestPattern = 2\nStandbyTestDelay = 0\n");
+  kroKernelRyxInit();
+  CaptureStdout();
+  PowerControl::Update();
+  PowerControl::Update();
+  EXPECT_NE(GetCapturedStdout().find(
+                "[StandbyAcceleratedTest] State transition in 0 seconds (Pattern#2)\n"),
+            std::string::npos);
+  EXPECT_EQ(BootRequests(), "16\n16\n");
+}
+
+}  // namespace
