@@ -18,13 +18,6 @@ class ProcessTest : public testing::Test {
     WriteSettingsFile(device_, lab::MakeSettingsFile(settings, lab::SettingsForm::kScrambled));
   }
 
-  std::string BootRequests() {
-    std::ifstream file(device_.folder() / "boot_requests");
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
-
-  // With all clocks ahead, the first look at the uptime is more than a report period after its
-  // start, on a host that has just been started too.
   TestDevice device_{"clock_shift = 100\n"};
 };
 
@@ -32,6 +25,7 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
   for (int signal : {SIGINT, SIGTERM, SIGUSR2, 31}) {
     SCOPED_TRACE(signal);
     ChildProcess process(RYX_CORE);
+    device_.PassTime(1min);
     ASSERT_TRUE(process.WaitFor("[KroPowerControl] Periodic Status Report: "));
     process.Signal(signal);
     EXPECT_EQ(process.Wait(), 0);
@@ -50,18 +44,19 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
     }
     EXPECT_EQ(process.output().find("CRITICAL ERROR"), std::string::npos);
   }
-  EXPECT_EQ(BootRequests(), "0\n0\n0\n0\n");
+  EXPECT_EQ(device_.BootRequests(), "0\n0\n0\n0\n");
 }
 
 TEST_F(ProcessTest, ReportsTheLocalDate) {
   ChildProcess process(RYX_CORE);
+  device_.PassTime(1min);
   const std::string head = "Periodic Status Report: ";
   ASSERT_TRUE(process.WaitFor("USB Charging"));
   const std::string date = process.output().substr(process.output().find(head) + head.size(), 31);
   tm fields = {};
   ASSERT_NE(strptime(date.c_str(), "%a, %d %b %Y %H:%M:%S %z", &fields), nullptr) << date;
   const int64_t offset = fields.tm_gmtoff;
-  EXPECT_NEAR(timegm(&fields) - offset, time(nullptr) + 100, 30) << date;
+  EXPECT_NEAR(timegm(&fields) - offset, time(nullptr) + 100 + 60, 30) << date;
   EXPECT_EQ(offset, 3600) << "the sample device lies in central Europe";
 }
 

@@ -35,10 +35,6 @@ class PowerControlTest : public DeviceTest {
     platform::GetUsbStatus(platform::kDisk, &status);
     return status;
   }
-  std::string BootRequests() {
-    std::ifstream file(device_.folder() / "boot_requests");
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
 };
 
 TEST_F(PowerControlTest, KeepsTheDiskWhileItIsHeldAndThirtyOneSecondsLonger) {
@@ -156,15 +152,18 @@ TEST_F(PowerControlTest, ReportsEveryHolderOnceAMinute) {
 }
 
 TEST_F(PowerControlTest, StandbyTestBootsTheMainProcessorAgainAndAgain) {
-  WriteSettings(device_, "StandbyTestPattern = 2\nStandbyTestDelay = 0\n");
+  WriteSettings(device_, "StandbyTestPattern = 2\nStandbyTestDelay = 60\n");
   kroKernelRyxInit();
+  PowerControl::Update();
+  EXPECT_EQ(device_.BootRequests(), "") << "the delay counts from the start of the process";
+  platform::PassTime(61s);
   CaptureStdout();
   PowerControl::Update();
   PowerControl::Update();
   EXPECT_NE(GetCapturedStdout().find(
                 "[StandbyAcceleratedTest] State transition in 0 seconds (Pattern#2)\n"),
             std::string::npos);
-  EXPECT_EQ(BootRequests(), "16\n16\n");
+  EXPECT_EQ(device_.BootRequests(), "16\n16\n");
 }
 
 }  // namespace
