@@ -5,8 +5,26 @@
 
 #include "base/result.h"
 
-// The word of the global heap's allocator record.
+// Of the whole library.
+constexpr int32_t KRO_YN_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x80550003);
+constexpr int32_t KRO_YN_ERROR_UNKNOWN_PLATFORM_TYPE = base::ErrorCode(0x80550004);
 constexpr int32_t KRO_YN_ERROR_OUT_OF_MEMORY = base::ErrorCode(0x80550005);
+
+// Parsers, texts and ids.
+constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x80550601);
+constexpr int32_t KRO_YN_UTIL_ERROR_INSUFFICIENT = base::ErrorCode(0x80550602);  // room, or input
+constexpr int32_t KRO_YN_UTIL_ERROR_PARSER_FAILED = base::ErrorCode(0x80550603);
+constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_JID = base::ErrorCode(0x80550604);
+constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_YN_ID = base::ErrorCode(0x80550605);
+constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_CHARACTER = base::ErrorCode(0x80550608);
+constexpr int32_t KRO_YN_UTIL_ERROR_NOT_MATCH = base::ErrorCode(0x80550609);
+constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_TITLE_ID = base::ErrorCode(0x8055060a);
+
+// What the online service has refused: its own code or the HTTP status is added to the first two.
+constexpr int32_t KRO_YN_SERVER_ERROR_CODE = base::ErrorCode(0x82000000);
+constexpr int32_t KRO_YN_SERVER_ERROR_STATUS = base::ErrorCode(0x82f00000);
+constexpr int32_t KRO_YN_SERVER_ERROR_UNKNOWN = base::ErrorCode(0x82ffffff);
+constexpr int32_t KRO_YN_SERVER_ERROR_JSON_INVALID = base::ErrorCode(0x80559c02);
 
 // The porting layer.
 constexpr int32_t KRO_YN_ARCH_ERROR_NO_BLOCK = -1;

@@ -43,3 +43,8 @@ struct Time {
 };
 
 }  // namespace kro::yn
+
+// `size` is at least 128.
+int32_t kroYnRtcFormatRFC3339(char* text, uint32_t size, const KroRtcTick* tick, int32_t offset);
+inline constexpr auto kroYnRtcParseRFC3339 = kroRtcParseRFC3339;
+int32_t kroYnRtcConvertToPosixTime(const kro::yn::Time* time, int64_t* seconds);

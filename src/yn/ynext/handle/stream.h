@@ -1,0 +1,22 @@
+// Sources and sinks of bytes whose calls a handle can cancel. Results are 0 or negative.
+#pragma once
+
+#include <cstdint>
+
+#include "yn/ynext/handle/handle.h"
+#include "yn/ynext/memory/object.h"
+
+namespace kro::yn {
+
+class StreamReader : public Object {
+ public:
+  // 0 bytes are the end.
+  virtual int32_t Read(Handle* handle, void* buffer, uint32_t size, uint32_t* read) = 0;
+};
+
+class StreamWriter : public Object {
+ public:
+  virtual int32_t Write(Handle* handle, const void* data, uint32_t size, uint32_t* written) = 0;
+};
+
+}  // namespace kro::yn

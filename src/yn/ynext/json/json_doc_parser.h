@@ -1,0 +1,49 @@
+// Makes a tree of what a filter admits of a text; kJsonAdmitAll admits everything.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "yn/ynext/json/json_parser.h"
+#include "yn/ynext/json/json_value.h"
+
+namespace kro::yn {
+
+class JsonDocParser : public Object, private JsonParser::EventHandler {
+ public:
+  JsonDocParser(const KroYnAllocator* allocator, const JsonDef* def)
+      : allocator_(allocator), def_(def) {}
+
+  // One whole document: each call starts afresh. A text that ends early gives what it had; a second
+  // document after the first is KRO_YN_EXT_ERROR_JSON_STRUCTURE.
+  int32_t Parse(const char* text, uint32_t length);
+  int32_t Parse(Handle* handle, StreamReader* reader);
+
+  // Hands over the root, an object or an array; KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is none.
+  int32_t GetResult(JsonValue** root);
+
+ private:
+  using ValueType = JsonParser::ValueType;
+
+  int32_t onStartObject(uint32_t, uint32_t) override { return Open(JsonValue::TYPE_OBJECT); }
+  int32_t onStartArray(uint32_t, uint32_t) override { return Open(JsonValue::TYPE_ARRAY); }
+  int32_t onEndObject(uint32_t, uint32_t) override { return Close(); }
+  int32_t onEndArray(uint32_t, uint32_t) override { return Close(); }
+  int32_t onObjectName(uint32_t, uint32_t, const char* name) override;
+  int32_t onObjectValue(uint32_t, uint32_t, const char*, ValueType type, const char* text) override;
+  int32_t onArrayValue(uint32_t, uint32_t, int32_t, ValueType type, const char* text) override;
+
+  int32_t ParseAfresh(auto... input);
+  int32_t Open(JsonValue::ValueType type);
+  int32_t Close();
+  int32_t AddScalar(ValueType type, const char* text);
+  int32_t Add(JsonValue::ValueType type, JsonValue** added);
+
+  const KroYnAllocator* const allocator_;
+  const JsonDef* const def_;
+  std::unique_ptr<JsonValue> root_;
+  JsonValue* container_ = nullptr;
+  const char* name_ = nullptr;  // in the parser's record, until its value has come
+};
+
+}  // namespace kro::yn

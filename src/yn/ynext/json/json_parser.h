@@ -1,0 +1,49 @@
+// The streaming parser of json_parse.h, in its second form, with a handler for a callback.
+#pragma once
+
+#include <cstdint>
+
+#include "yn/ynext/handle/stream.h"
+#include "yn/ynext/json/json_parse.h"
+#include "yn/ynext/memory/object.h"
+
+namespace kro::yn {
+
+class JsonParser : public Object {
+ public:
+  using ValueType = JsonValueType;
+
+  // The arguments are the depth and the filter's entry, then what their names say. A negative
+  // result ends the parse.
+  class EventHandler {
+   public:
+    virtual int32_t onStartObject(uint32_t, uint32_t) { return 0; }
+    virtual int32_t onEndObject(uint32_t, uint32_t) { return 0; }
+    virtual int32_t onObjectName(uint32_t, uint32_t, const char* /*name*/) { return 0; }
+    virtual int32_t onObjectValue(uint32_t, uint32_t, const char* name, ValueType type,
+                                  const char* text) = 0;
+    virtual int32_t onStartArray(uint32_t, uint32_t) { return 0; }
+    virtual int32_t onEndArray(uint32_t, uint32_t) { return 0; }
+    virtual int32_t onArrayValue(uint32_t, uint32_t, int32_t /*index*/, ValueType,
+                                 const char* /*text*/) {
+      return 0;
+    }
+
+   protected:
+    ~EventHandler() = default;
+  };
+
+  // It allocates nothing.
+  explicit JsonParser(const KroYnAllocator* = nullptr) {}
+
+  int32_t Init(const JsonDef* def, EventHandler* eventHandler);
+  // The next chunk.
+  int32_t Parse(const char* text, uint32_t length);
+  // All that `reader` has, to its end.
+  int32_t Parse(Handle* handle, StreamReader* reader);
+
+ private:
+  JsonParseInfo info_{};
+};
+
+}  // namespace kro::yn
