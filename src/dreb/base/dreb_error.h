@@ -30,7 +30,6 @@ constexpr int32_t kParamSizeDiffers = base::ErrorCode(0x80990024);
 constexpr int32_t kBadHttpStatus = base::ErrorCode(0x80990027);
 constexpr int32_t kLengthUnknown = base::ErrorCode(0x80990028);
 constexpr int32_t kNoHeaderValue = base::ErrorCode(0x8099002f);
-constexpr int32_t kCertificateRefused = base::ErrorCode(0x80990036);
 constexpr int32_t kNoFreeSpace = base::ErrorCode(0x80990039);
 constexpr int32_t kSourceEndedEarly = base::ErrorCode(0x8099003a);
 constexpr int32_t kNoNetwork = base::ErrorCode(0x80990045);

@@ -2,8 +2,8 @@
 //
 // Results are 0 or a code of dreb_error.h. A query checks its arguments first (kBadArgument), then
 // that the engine is started (kNotInitialized), then that it holds the task (kTaskNotFound), and
-// writes its outputs only on success. Queries are safe from any thread. Lists and progress come
-// from memory; all else is read from the task's files, so the caller holds the disk.
+// writes its outputs only on success. Queries are safe from any thread. Lists, the search and
+// progress come from memory; all else is read from the task's files, so the caller holds the disk.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@
 // Restores the stored tasks on the caller's thread, which holds the disk; it may be read-only. The
 // socket layer is started before. No task begins to run.
 int32_t kroDrebInit(const KroDrebInitParam* param);
-// Waits for the calls that are under way.
+// A call that is under way ends as usual; until it has, a new start is refused.
 int32_t kroDrebTerm();
 
 // Lists the download tasks of a sub type, or all, without the first `offset` of them.

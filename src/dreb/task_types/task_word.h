@@ -16,6 +16,7 @@ template <typename T, int kShift, int kWidth>
 struct WordField {
   static constexpr uint32_t kMax = (1u << kWidth) - 1;
 
+  static constexpr bool Holds(T value) { return static_cast<uint32_t>(value) <= kMax; }
   static constexpr T Of(uint32_t word) { return static_cast<T>(word >> kShift & kMax); }
   // A value that is too wide is cut; it never reaches a neighbour.
   static constexpr uint32_t Bits(T value) {

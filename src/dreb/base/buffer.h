@@ -1,0 +1,70 @@
+// A run of bytes on the engine's heap, in a block of exactly its size.
+//
+// It never throws: what can't get memory gives kNoMemory and leaves the buffer as it was. A source
+// may lie in the buffer itself.
+#pragma once
+
+#include <cstdarg>
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+#include "dreb/base/heap.h"
+
+namespace oru {
+
+class OruBuffer {
+ public:
+  OruBuffer() = default;
+  // Without memory the copy is empty, and an assignment changes nothing.
+  OruBuffer(const OruBuffer& other) { assign(other); }
+  OruBuffer& operator=(const OruBuffer& other) {
+    assign(other);
+    return *this;
+  }
+  ~OruBuffer() { OruHeap::free(begin_); }
+
+  int32_t assign(const OruBuffer& other) { return assign(other.data(), other.size()); }
+  int32_t assign(const void* first, const void* last) { return assign(first, Span(first, last)); }
+  int32_t assign(const void* data, size_t size) { return ReplaceFrom(0, data, size); }
+  int32_t append(const void* first, const void* last) { return append(first, Span(first, last)); }
+  int32_t append(const void* data, size_t size) { return ReplaceFrom(size_, data, size); }
+  // Bytes that are added have no particular value.
+  int32_t resize(size_t size);
+  // As printf. The terminator counts as a byte of the buffer.
+  [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
+  int32_t vformat(const char* format, va_list arguments);
+
+  void swap(OruBuffer& other) {
+    std::swap(begin_, other.begin_);
+    std::swap(size_, other.size_);
+  }
+  // Leaves the block to the caller, who frees it with OruHeap::free.
+  uint8_t* detach() {
+    size_ = 0;
+    return std::exchange(begin_, nullptr);
+  }
+
+  // Null while the buffer is empty.
+  uint8_t* data() { return begin_; }
+  const uint8_t* data() const { return begin_; }
+  uint8_t* begin() { return begin_; }
+  const uint8_t* begin() const { return begin_; }
+  uint8_t* end() { return begin_ + size_; }
+  const uint8_t* end() const { return begin_ + size_; }
+  size_t size() const { return size_; }
+  bool empty() const { return size_ == 0; }
+  // After `format`.
+  const char* c_str() const { return reinterpret_cast<const char*>(begin_); }
+
+ private:
+  static size_t Span(const void* first, const void* last) {
+    return static_cast<const char*>(last) - static_cast<const char*>(first);
+  }
+  int32_t ReplaceFrom(size_t kept, const void* data, size_t size);
+
+  uint8_t* begin_ = nullptr;
+  size_t size_ = 0;
+};
+
+}  // namespace oru

@@ -1,0 +1,41 @@
+// The engine's view of the time of day.
+#pragma once
+
+#include <cstdint>
+
+#include "dreb/base/ut.h"
+#include "system/rtc/rtc.h"
+
+namespace oru {
+
+// In UTC.
+class OruRtc {
+ public:
+  static int32_t getCurrentTick(KroRtcTick* tick) { return kroRtcGetCurrentTick(tick); }
+  static int32_t getCurrentClock(KroRtcDateTime* date) { return kroRtcGetCurrentClock(date, 0); }
+};
+
+// A stopwatch; one thread at a time.
+class OruTimer {
+ public:
+  int32_t start() {
+    stop_ = {};
+    return OruUT::getTimeofday(start_);
+  }
+  int32_t stop() { return OruUT::getTimeofday(stop_); }
+  bool isRunning() const { return start_.seconds != 0 && stop_.seconds == 0; }
+
+  // Whole seconds from the start until now, stopped or not. 0 when the clock was set back.
+  int64_t getElapsedSec() const {
+    OruTimeval now = start_;
+    OruUT::getTimeofday(now);
+    const int64_t seconds = now.seconds - start_.seconds - (now.microseconds < start_.microseconds);
+    return seconds > 0 ? seconds : 0;
+  }
+
+ private:
+  OruTimeval start_ = {};
+  OruTimeval stop_ = {};
+};
+
+}  // namespace oru

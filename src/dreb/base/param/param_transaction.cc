@@ -1,0 +1,77 @@
+#include "dreb/base/param/param_transaction.h"
+
+#include "dreb/base/file/file_ut.h"
+#include "platform/errors.h"
+#include "platform/file.h"
+#include "system/kernel/error.h"
+
+namespace oru {
+namespace {
+
+constexpr int32_t kNoSuchFile = kroKernelError(platform::kNoEntry);
+
+}  // namespace
+
+int32_t OruParamTransaction::open() {
+  set_result_ = 0;
+  int32_t result = ReadFlag();
+  if (result == 0) result = OpenOtherVersion();
+  if (result == 0) result = CopyCurrentVersion();
+  if (result < 0) file_.Close();  // half a copy must not be committed
+  return result;
+}
+
+// It is not emptied first: writing over its blocks is much cheaper than getting new ones.
+int32_t OruParamTransaction::OpenOtherVersion() {
+  constexpr uint32_t kFlags = platform::kReadWrite | platform::kCreate;
+  int32_t result = file_.Open(DataPath(!flag_), kFlags);
+  if (result != kNoSuchFile) return result;
+  result = OruFileUT::createDir(path_.getDir(), 0770, false);
+  if (result == 0) result = OruFileUT::SyncDirectory(kTaskFolder);
+  return result < 0 ? result : file_.Open(DataPath(!flag_), kFlags);
+}
+
+int32_t OruParamTransaction::CopyCurrentVersion() {
+  ParamFile current;
+  const int32_t result = current.Open(DataPath(flag_), platform::kReadOnlyFile);
+  if (result == kNoSuchFile) return file_.Clear();
+  return result < 0 ? result : file_.CopyFrom(current);
+}
+
+int32_t OruParamTransaction::set(OruParamKey key, const void* value, size_t size) {
+  if (set_result_ == 0) set_result_ = file_.Set(key, {static_cast<const uint8_t*>(value), size});
+  return set_result_;
+}
+
+int32_t OruParamTransaction::commit() {
+  if (!file_.is_open()) return kParamNotOpen;
+  // A sync that has failed can't be tried again: the kernel may have dropped the data.
+  const int32_t written = set_result_ < 0 ? set_result_ : file_.Sync();
+  const int32_t closed = close();
+  if (written < 0 || closed < 0) return written < 0 ? written : closed;
+
+  const char* flag = path_.join(kFlagFile);
+  const int32_t switched = flag_ ? OruFileUT::DeleteFile(flag) : OruFileEx().Create(flag);
+  // Until the disk knows of the switch, the next transaction would overwrite what it takes for the
+  // current version.
+  return switched < 0 ? switched : OruFileUT::SyncDirectory(path_.getDir());
+}
+
+int32_t OruParamFixedTransaction::open() { return OpenCurrent(platform::kReadWrite); }
+
+int32_t OruParamFixedTransaction::set(OruParamKey key, const void* value, size_t size) {
+  ParamFile::Chunk chunk;
+  if (const int32_t error = file_.Find(key, &chunk); error < 0) return error;
+  if (chunk.capacity != size) return kParamSizeDiffers;
+  return file_.WriteValue(chunk, {static_cast<const uint8_t*>(value), size});
+}
+
+int32_t OruParamFixedTransaction::set(int32_t task_id, OruParamKey key, const void* value,
+                                      size_t size) {
+  OruParamFixedTransaction transaction(task_id);
+  int32_t result = transaction.open();
+  if (result == 0) result = transaction.set(key, value, size);
+  return result < 0 ? result : transaction.commit();
+}
+
+}  // namespace oru

@@ -1,0 +1,54 @@
+// XML on the engine's heap. Results are the XML library's; a document or parser belongs to one
+// thread at a time and ends before OruXml::term.
+#pragma once
+
+#include <cstdint>
+
+#include "common_lib/xml/document.h"
+#include "common_lib/xml/initializer.h"
+#include "common_lib/xml/sax/parser.h"
+
+namespace oru {
+
+// The engine's instance of the XML library. Both may be called twice.
+class OruXml {
+ public:
+  static void init();
+  static void term();
+};
+
+// Builds one document. Here and below a null initializer means the engine's.
+class OruXmlDocBuilder : private kro::Xml::Dom::Document {
+ public:
+  // getStatus tells whether there is a document.
+  explicit OruXmlDocBuilder(kro::Xml::Initializer* initializer = nullptr);
+  OruXmlDocBuilder(const OruXmlDocBuilder&) = delete;
+  OruXmlDocBuilder& operator=(const OruXmlDocBuilder&) = delete;
+
+  using Document::addElementChild;
+  using Document::createElement;
+  using Document::getDocRoot;
+  using Document::getStatus;
+  using Document::insertNode;
+  using Document::setAttribute;
+  using Document::setText;
+
+  // With the XML declaration. `text` is valid until the next call or the builder's end.
+  int32_t serialize(kro::Xml::String& text);
+};
+
+using OruXmlDocumentHandler = kro::Xml::Sax::DocumentHandler;
+
+class OruXmlParser : private kro::Xml::Sax::Parser {
+ public:
+  explicit OruXmlParser(OruXmlDocumentHandler& handler,
+                        kro::Xml::Initializer* initializer = nullptr);
+
+  using Parser::reset;
+  using Parser::setResolveEntity;
+  using Parser::setSkipIgnorableWhiteSpace;
+
+  int32_t parse(const char* data, uint32_t size, bool last);
+};
+
+}  // namespace oru

@@ -1,0 +1,64 @@
+#include "dreb/engine/engine.h"
+
+#include "dreb/base/file/file_ut.h"
+#include "dreb/base/file/task_path.h"
+#include "dreb/base/http/http_client.h"
+#include "dreb/base/param/param_base.h"
+#include "dreb/base/ut.h"
+#include "dreb/base/xml.h"
+#include "dreb/engine/dreb.h"
+
+namespace oru {
+namespace {
+
+constexpr uint32_t kHeapSize = 0x400000;
+constexpr const char* kFolders[] = {kTaskFolder, kTrashFolder, "/user/dreb/history/download",
+                                    "/user/dreb/history/upload"};
+
+}  // namespace
+
+int32_t Foundation::Start() {
+  if (const int32_t error = OruHeap::init(kHeapSize, "KroDrebHeap"); error < 0) return error;
+  started_ = true;
+  OruUT::clearShutdownRequest();
+  // Queries need no HTTP, and without them the updater would be silent for good.
+  OruHttp::init(-1, -1);
+  OruXml::init();
+  return OruParamBase::init();
+}
+
+Foundation::~Foundation() {
+  if (!started_) return;
+  OruParamBase::term();
+  OruXml::term();
+  OruHttp::term();
+  OruHeap::term();
+}
+
+int32_t Engine::Start() {
+  if (const int32_t error = foundation.Start(); error < 0) return error;
+  if (const int32_t error = jobs.Start(); error < 0) return error;
+  // As a rule they are there, or the disk is read-only.
+  for (const char* folder : kFolders) OruFileUT::createDir(folder, 0770, true);
+  tasks.RestoreTasks();
+  return 0;
+}
+
+void Engine::Terminate() {
+  OruUT::requestShutdown();
+  jobs.Stop();
+}
+
+std::shared_ptr<OruTaskManager> OruTaskManager::GetInstance() {
+  const std::shared_ptr<Engine> engine = TheEngine::Get();
+  return engine != nullptr ? std::shared_ptr<OruTaskManager>(engine, &engine->tasks) : nullptr;
+}
+
+}  // namespace oru
+
+int32_t kroDrebInit(const KroDrebInitParam* param) {
+  if (param == nullptr) return oru::kBadArgument;
+  return oru::TheEngine::Init([](oru::Engine& engine) { return engine.Start(); });
+}
+
+int32_t kroDrebTerm() { return oru::TheEngine::Term(oru::kNotInitialized); }
