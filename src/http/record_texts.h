@@ -12,10 +12,6 @@ namespace http {
 
 using OptionalText = std::optional<std::string_view>;
 
-inline std::string_view AsText(std::span<const uint8_t> bytes) {
-  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
-}
-
 // Whether `text` can be sent as a part of a header line without ending it.
 inline bool StaysInLine(std::string_view text) {
   return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;

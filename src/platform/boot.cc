@@ -7,6 +7,7 @@
 #include <string>
 
 #include "base/descriptor.h"
+#include "base/hex.h"
 #include "platform/device.h"
 #include "platform/errors.h"
 
@@ -43,14 +44,7 @@ int32_t End(const char* request) {
 }  // namespace
 
 int32_t BootMainProcessor(uint32_t cause, std::span<const uint8_t> data) {
-  constexpr char kDigits[] = "0123456789abcdef";
-  std::string line = std::to_string(cause);
-  if (!data.empty()) line += ' ';
-  for (uint8_t byte : data) {
-    line += kDigits[byte >> 4];
-    line += kDigits[byte & 15];
-  }
-  return Record(line);
+  return Record(std::to_string(cause) + (data.empty() ? "" : " ") + base::ToHex(data));
 }
 
 int32_t RebootCoprocessor() { return End("reboot"); }

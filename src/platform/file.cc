@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <string>
-#include <string_view>
 
 #include "base/descriptor.h"
 #include "base/mutex.h"
@@ -33,13 +32,10 @@ int32_t WithFile(const char* path, Intent intent, int linux_flags, Call call) {
 // The last name of a path that will be changed, in its open folder. A link of that name stands for
 // itself.
 struct Entry {
-  int32_t Open(const FileTree& tree, const char* path) REQUIRES_SHARED(tree.lock) {
-    if (const int32_t error = tree.Find(path, Intent::kChange, &place); error < 0) return error;
-    const std::string_view whole = place.path;
-    const size_t start = whole.rfind('/', whole.find_last_not_of('/')) + 1;  // 0 without a slash
-    name = place.path + start;
-    const std::string parent = start == 0 ? "." : std::string(whole.substr(0, start));
-    const int32_t result = OpenIn(place.folder, parent.c_str(), O_PATH | O_DIRECTORY);
+  int32_t Open(const FileTree& tree, const char* path, Intent intent) REQUIRES_SHARED(tree.lock) {
+    if (const int32_t error = tree.Find(path, intent, &place); error < 0) return error;
+    name = place.Name();
+    const int32_t result = OpenIn(place.folder, place.Parent().c_str(), O_PATH | O_DIRECTORY);
     folder = base::Descriptor(result);
     return std::min(result, 0);
   }
@@ -51,11 +47,11 @@ struct Entry {
 
 // Gives `call` the folder and the last name of `path`.
 template <typename Call>
-int32_t ChangeEntry(const char* path, Call call) {
+int32_t ChangeEntry(const char* path, Intent intent, Call call) {
   FileTree& tree = FileTree::Get();
   const base::SharedLock hold(tree.lock);
   Entry entry;
-  if (const int32_t error = entry.Open(tree, path); error < 0) return error;
+  if (const int32_t error = entry.Open(tree, path, intent); error < 0) return error;
   return ResultOf(call(entry.folder.get(), entry.name));
 }
 
@@ -80,17 +76,41 @@ int32_t LinuxOpenFlags(int32_t flags) {
   return flags == 0 ? linux_flags : -kInvalid;
 }
 
+int32_t OpenFlagsOf(int linux_flags) {
+  int32_t flags = 0;
+  for (const auto& each : kOpenFlags) {
+    if ((linux_flags & each.linux_flag) == each.linux_flag) flags |= each.flag;
+  }
+  return flags;
+}
+
+Intent IntentOf(int32_t flags) {
+  if ((flags & kCreate) != 0)
+    return (flags & kExclusive) != 0 ? Intent::kCreateNew : Intent::kCreate;
+  return (flags & (kWriteOnly | kReadWrite | kTruncate)) != 0 ? Intent::kChange : Intent::kLook;
+}
+
+// For a change that the host allows also on a file that is open only for reading.
+template <typename Call>
+int32_t ChangeOpenFile(int32_t descriptor, Call call) {
+  FileTree& tree = FileTree::Get();
+  const base::SharedLock hold(tree.lock);
+  return tree.IsReadOnly(descriptor) ? -kReadOnly : ResultOf(call());
+}
+
+// Most calls refuse a descriptor that only names its file, but take this path.
+std::string PathOf(int file) { return "/proc/self/fd/" + std::to_string(file); }
+
 }  // namespace
 
 int32_t Open(const char* path, int32_t flags, mode_t mode) {
   const int32_t linux_flags = LinuxOpenFlags(flags);
   if (linux_flags < 0) return linux_flags;
-  const bool changes = (flags & (kWriteOnly | kReadWrite | kCreate | kTruncate)) != 0;
 
   FileTree& tree = FileTree::Get();
   const base::SharedLock hold(tree.lock);
   Place place;
-  const int32_t error = tree.Find(path, changes ? Intent::kChange : Intent::kLook, &place);
+  const int32_t error = tree.Find(path, IntentOf(flags), &place);
   return error < 0 ? error : OpenIn(place.folder, place.path, linux_flags, mode);
 }
 
@@ -109,24 +129,57 @@ int32_t Truncate(const char* path, int64_t length) {
 }
 
 int32_t ChangeMode(const char* path, mode_t mode) {
-  return WithFile(path, Intent::kChange, O_PATH, [=](int file) {
-    // fchmod refuses a descriptor that only names its file.
-    return chmod(("/proc/self/fd/" + std::to_string(file)).c_str(), mode);
-  });
+  return WithFile(path, Intent::kChange, O_PATH,
+                  [=](int file) { return chmod(PathOf(file).c_str(), mode); });
+}
+
+int32_t ChangeMode(int32_t descriptor, mode_t mode) {
+  return ChangeOpenFile(descriptor, [=] { return fchmod(descriptor, mode); });
+}
+
+int32_t ChangeTimes(const char* path, const timeval* times) {
+  return WithFile(path, Intent::kChange, O_PATH,
+                  [=](int file) { return utimes(PathOf(file).c_str(), times); });
+}
+
+int32_t ChangeTimes(int32_t descriptor, const timeval* times) {
+  return ChangeOpenFile(descriptor, [=] { return futimes(descriptor, times); });
+}
+
+int32_t ControlFile(int32_t descriptor, int32_t command, int32_t argument) {
+  switch (command) {
+    case kDuplicate:
+    case kGetDescriptorFlags:
+    case kSetDescriptorFlags:
+      return ResultOf(fcntl(descriptor, command, argument));
+    case kGetOpenFlags: {
+      const int32_t linux_flags = ResultOf(fcntl(descriptor, F_GETFL));
+      return linux_flags < 0 ? linux_flags : OpenFlagsOf(linux_flags);
+    }
+    case kSetOpenFlags: {
+      const int32_t linux_flags = LinuxOpenFlags(argument);
+      return linux_flags < 0 ? linux_flags : ResultOf(fcntl(descriptor, F_SETFL, linux_flags));
+    }
+    default:
+      return -kInvalid;
+  }
 }
 
 int32_t Unlink(const char* path) {
-  return ChangeEntry(path, [](int folder, const char* name) { return unlinkat(folder, name, 0); });
+  return ChangeEntry(path, Intent::kChange,
+                     [](int folder, const char* name) { return unlinkat(folder, name, 0); });
 }
 
 int32_t MakeDirectory(const char* path, mode_t mode) {
-  return ChangeEntry(
-      path, [=](int folder, const char* name) { return mkdirat(folder, name, mode & 07777); });
+  return ChangeEntry(path, Intent::kCreateNew, [=](int folder, const char* name) {
+    return mkdirat(folder, name, mode & 07777);
+  });
 }
 
 int32_t RemoveDirectory(const char* path) {
-  return ChangeEntry(
-      path, [](int folder, const char* name) { return unlinkat(folder, name, AT_REMOVEDIR); });
+  return ChangeEntry(path, Intent::kChange, [](int folder, const char* name) {
+    return unlinkat(folder, name, AT_REMOVEDIR);
+  });
 }
 
 int32_t Remove(const char* path) {
@@ -151,8 +204,8 @@ int32_t Rename(const char* from, const char* to) {
   const base::SharedLock hold(tree.lock);
   Entry source;
   Entry target;
-  if (const int32_t error = source.Open(tree, from); error < 0) return error;
-  if (const int32_t error = target.Open(tree, to); error < 0) return error;
+  if (const int32_t error = source.Open(tree, from, Intent::kChange); error < 0) return error;
+  if (const int32_t error = target.Open(tree, to, Intent::kCreate); error < 0) return error;
   if (source.place.folder != target.place.folder) return -kOtherDevice;
   return ResultOf(renameat(source.folder.get(), source.name, target.folder.get(), target.name));
 }

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <sys/stat.h>
+#include <sys/time.h>
 
 #include <cstdint>
 #include <string>
@@ -44,6 +45,20 @@ int32_t RemoveDirectory(const char* path);
 // A file, a link itself, or an empty folder.
 int32_t Remove(const char* path);
 int32_t ChangeMode(const char* path, mode_t mode);
+int32_t ChangeMode(int32_t descriptor, mode_t mode);
+// Of the last access and the last change; null for now.
+int32_t ChangeTimes(const char* path, const timeval* times);
+int32_t ChangeTimes(int32_t descriptor, const timeval* times);
+
+enum FileCommand : int32_t {
+  kDuplicate,
+  kGetDescriptorFlags,
+  kSetDescriptorFlags,
+  kGetOpenFlags,
+  kSetOpenFlags
+};
+// -kInvalid for another command.
+int32_t ControlFile(int32_t descriptor, int32_t command, int32_t argument);
 
 // A folder for a walk that removes what it finds, through descriptors (readdir, unlinkat): nobody
 // can lead it elsewhere by a link or a new name. -kReadOnly where nothing may be changed. A link is

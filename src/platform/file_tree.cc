@@ -6,6 +6,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <string_view>
 
@@ -16,6 +17,8 @@
 
 namespace platform {
 namespace {
+
+constexpr char kDescriptors[] = "/proc/self/fd";
 
 // Reads the next name of `path` and returns the rest. `seen` is the way so far in its shortest
 // form: "/user" after "/./user//", nothing at the top.
@@ -36,24 +39,49 @@ std::string ShortestForm(const char* path) {
   return seen;
 }
 
-// Whether this process has a file open in a folder of the host. The host tells where each open file
-// lies, or lay before it was unlinked.
+// Where an open file lies on the host, or lay before it was unlinked, with a slash at its end.
+std::string HostPathOf(const std::filesystem::path& descriptor) {
+  std::error_code closed_meanwhile;
+  return std::filesystem::read_symlink(kDescriptors / descriptor, closed_meanwhile).string() + "/";
+}
+
+// Whether this process has a file open in a folder of the host.
 bool HasOpenFile(int folder) {
-  namespace fs = std::filesystem;
-  const fs::path descriptors = "/proc/self/fd";
-  const fs::path own = descriptors / std::to_string(folder);
+  const std::string own = std::to_string(folder);
+  const std::string top = HostPathOf(own);
   std::error_code error;
-  const std::string top = fs::read_symlink(own, error).string() + "/";
-  for (fs::directory_iterator each(descriptors, error), end; !error && each != end;
+  for (std::filesystem::directory_iterator each(kDescriptors, error), end; !error && each != end;
        each.increment(error)) {
-    std::error_code closed_meanwhile;
-    const std::string file = fs::read_symlink(each->path(), closed_meanwhile).string() + "/";
-    if (file.starts_with(top) && each->path() != own) return true;
+    const std::filesystem::path descriptor = each->path().filename();
+    if (descriptor != own && HostPathOf(descriptor).starts_with(top)) return true;
   }
   return static_cast<bool>(error);
 }
 
+// 0 if there is something at `path`.
+int32_t Probe(int folder, const char* path) {
+  const int32_t result = OpenIn(folder, path, O_PATH | O_NOFOLLOW);
+  const base::Descriptor owner(result);
+  return std::min(result, 0);
+}
+
+int32_t RefuseChange(const Place& place, Intent intent) {
+  int32_t error = Probe(place.folder, place.path);
+  if (error == 0 && intent == Intent::kCreateNew) return -kExists;
+  if (error == -kNoEntry && intent != Intent::kChange) {
+    error = Probe(place.folder, place.Parent().c_str());
+  }
+  return error < 0 ? error : -kReadOnly;
+}
+
 }  // namespace
+
+const char* Place::Name() const {
+  const std::string_view whole = path;
+  return path + (whole.rfind('/', whole.find_last_not_of('/')) + 1);  // 0 without a slash
+}
+
+std::string Place::Parent() const { return Name() == path ? "." : std::string(path, Name()); }
 
 int32_t OpenIn(int folder, const char* path, int linux_flags, mode_t mode) {
   open_how how = {};
@@ -69,7 +97,7 @@ int32_t OpenIn(int folder, const char* path, int linux_flags, mode_t mode) {
 }
 
 FileTree& FileTree::Get() {
-  static auto* const tree = new FileTree;  // stays: threads still use it while the process ends
+  static base::NoDestructor<FileTree> tree;
   return *tree;
 }
 
@@ -84,6 +112,7 @@ int32_t FileTree::Find(const char* path, Intent intent, Place* place) const {
   if (path == nullptr) return -kBadAddress;
   if (*path == '\0') return -kNoEntry;
   *place = {root_.get(), path + strspn(path, "/")};
+  bool read_only = false;
   std::string seen;
   for (const char* rest = path; *rest != '\0';) {
     rest = ReadName(rest, &seen);
@@ -91,12 +120,21 @@ int32_t FileTree::Find(const char* path, Intent intent, Place* place) const {
     if (found == partitions_.end()) continue;
     const Partition& partition = found->second;
     if (!partition.folder) return -kNoEntry;
-    if (partition.read_only && intent == Intent::kChange) return -kReadOnly;
+    read_only = partition.read_only;
     *place = {partition.folder.get(), rest};
     break;
   }
   if (*place->path == '\0') place->path = ".";
-  return 0;
+  return read_only && intent != Intent::kLook ? RefuseChange(*place, intent) : 0;
+}
+
+bool FileTree::IsReadOnly(int descriptor) const {
+  const std::string file = HostPathOf(std::to_string(descriptor));
+  return std::ranges::any_of(partitions_, [&](const auto& mounted) {
+    const Partition& partition = mounted.second;
+    return partition.read_only &&
+           file.starts_with(HostPathOf(std::to_string(partition.folder.get())));
+  });
 }
 
 int32_t FileTree::Mount(const char* path, const char* device, int32_t flags) {

@@ -9,15 +9,21 @@
 #include <string>
 
 #include "base/descriptor.h"
+#include "base/no_destructor.h"
 #include "base/shared_mutex.h"
 
 namespace platform {
 
-enum class Intent { kLook, kChange };
+// kChange needs the file to be there, kCreateNew needs it not to be, kCreate takes both.
+enum class Intent { kLook, kChange, kCreate, kCreateNew };
 
 struct Place {
   int folder;        // of the host
   const char* path;  // in that folder; neither empty nor with a slash at its beginning
+
+  // The last name of the path, and the way to it.
+  const char* Name() const;
+  std::string Parent() const;
 };
 
 // Opens a path in a folder of the host. "/", ".." and links lead no higher than that folder.
@@ -31,8 +37,11 @@ class FileTree {
   // under it.
   base::SharedMutex lock;
 
-  // The place of `path`. -kReadOnly for a change where nothing may be changed.
+  // The place of `path`. A change where nothing may be changed gives what is wrong with the path,
+  // and -kReadOnly if nothing is.
   int32_t Find(const char* path, Intent intent, Place* place) const REQUIRES_SHARED(lock);
+  // Whether an open file lies where nothing may be changed.
+  bool IsReadOnly(int descriptor) const REQUIRES_SHARED(lock);
 
   // As the calls of file.h.
   int32_t Mount(const char* path, const char* device, int32_t flags) REQUIRES(lock);
@@ -44,6 +53,7 @@ class FileTree {
     bool read_only = false;
   };
 
+  friend class base::NoDestructor<FileTree>;
   FileTree();
 
   const base::Descriptor root_;

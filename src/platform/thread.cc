@@ -8,6 +8,7 @@
 #include <set>
 
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "base/text.h"
 
 namespace platform {
@@ -61,8 +62,8 @@ int32_t LockWithin(std::chrono::microseconds timeout, Lock* lock,
 base::Mutex running_mutex;
 
 std::set<pthread_t>& RunningThreads() REQUIRES(running_mutex) {
-  static auto& threads = *new std::set<pthread_t>;  // never destroyed: threads may outlive `main`
-  return threads;
+  static base::NoDestructor<std::set<pthread_t>> threads;
+  return *threads;
 }
 
 int NameThread(pthread_t thread, const char* name) {

@@ -1,5 +1,5 @@
 // Where the certificates stand in the CA list file that is installed with this program, and the
-// digests that prove them. The build makes the file and this table together: lab/make_ca_list.cc.
+// digests that prove them. The build makes the file and this table together: ca_list_maker/.
 #pragma once
 
 #include <array>

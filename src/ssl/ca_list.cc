@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "platform/file.h"
 #include "ssl/ca_directory.h"
 #include "ssl/ssl_error.h"
@@ -104,8 +105,8 @@ int32_t CaListFile::ReadCertificate(const ListedCa& ca, Owned<X509>* certificate
 }
 
 TrustedIssuer FindListedCa(const X509_NAME* name, int32_t last_group) {
-  static auto& parsed = *new ParsedCas;  // never ends: a handshake may be running at the exit
-  return parsed.Find(name, last_group);
+  static base::NoDestructor<ParsedCas> parsed;
+  return parsed->Find(name, last_group);
 }
 
 }  // namespace ssl

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "base/no_destructor.h"
 #include "ssl/ssl.h"
 
 namespace ssl {
@@ -23,8 +24,8 @@ Context::Context(int32_t own_number, uint32_t pool_size)
       connections(kConnectionKind, number, memory()) {}
 
 frame::ContextTable<Context>& Contexts() {
-  static auto& table = *new frame::ContextTable<Context>;  // never ends: calls may run at the exit
-  return table;
+  static base::NoDestructor<frame::ContextTable<Context>> table;
+  return *table;
 }
 
 }  // namespace ssl

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "base/hex.h"
 #include "base/text.h"
 #include "ssl/x509.h"
 
@@ -20,12 +21,7 @@ constexpr std::string_view ComodoUTNFraudulentCertList[] = {
 
 bool IsFraudulent(const X509* certificate, const ListedCa* issuer) {
   if (!issuer || issuer->group != KRO_SSLCERT_ISSUER_COMODO || issuer->bit != 0x04) return false;
-  constexpr char kDigits[] = "0123456789abcdef";
-  std::string serial;
-  for (const uint8_t byte : SerialOf(certificate)) {
-    serial += {kDigits[byte / 16], kDigits[byte % 16]};
-  }
-  return std::ranges::count(ComodoUTNFraudulentCertList, serial) > 0;
+  return std::ranges::count(ComodoUTNFraudulentCertList, base::ToHex(SerialOf(certificate))) > 0;
 }
 
 // Each certificate's issuer behind it, where the chain has one.

@@ -20,11 +20,6 @@ void Write(const std::filesystem::path& file, const std::string& text) {
   std::ofstream(file) << text;
 }
 
-std::string Read(const std::filesystem::path& file) {
-  std::ifstream stream(file);
-  return {std::istreambuf_iterator<char>(stream), {}};
-}
-
 // What a path holds for the process, or minus the error.
 std::string Content(const char* path) {
   const int32_t result = Open(path, kReadOnlyFile, 0);
@@ -69,7 +64,7 @@ TEST_F(FileTest, AReadOnlyPartitionRefusesEveryChange) {
   EXPECT_EQ(ChangeMode("/user/file", 0), -kReadOnly);
   EXPECT_EQ(Unlink("/user/file"), -kReadOnly);
   EXPECT_EQ(MakeDirectory("/user/folder", 0700), -kReadOnly);
-  EXPECT_EQ(RemoveDirectory("/user/folder"), -kReadOnly);
+  EXPECT_EQ(RemoveDirectory("/user"), -kReadOnly);
   EXPECT_EQ(Remove("/user/file"), -kReadOnly);
   EXPECT_EQ(OpenToEmpty("/user"), -kReadOnly);
   EXPECT_EQ(Rename("/user/file", "/user/other"), -kReadOnly);
@@ -104,7 +99,7 @@ TEST_F(FileTest, OpenFlagsHaveTheCoprocessorsMeaning) {
   for (const auto& each : cases) {
     Write(file, "oldlongtext");
     EXPECT_TRUE(write_with(each.flags));
-    EXPECT_EQ(Read(file), each.result) << std::hex << each.flags;
+    EXPECT_EQ(ReadFile(file), each.result) << std::hex << each.flags;
   }
   EXPECT_EQ(Open("/ryx_user/file", 0xa02, 0640), -kExists);
 
@@ -136,13 +131,13 @@ TEST_F(FileTest, NothingLeadsOutOfTheRootOrAPartition) {
   EXPECT_EQ(Content("/user/host"), missing);
   EXPECT_EQ(Content("/user/top"), "in the partition");
   // The read-only partition has a second way in, but not through itself.
-  EXPECT_EQ(Open("/user/../dev/da0x13.crypt/file", kReadWrite, 0), -kReadOnly);
+  EXPECT_EQ(Open("/user/../dev/da0x13.crypt/file", kReadWrite, 0), -kNoEntry);
 
   EXPECT_EQ(Unlink("/ryx_user/folder/secret"), -kNoEntry);
   EXPECT_EQ(Unlink("/ryx_user/../../../secret"), -kNoEntry);
   EXPECT_EQ(MakeDirectory("/ryx_user/folder/made", 0700), 0);
   EXPECT_TRUE(std::filesystem::exists(device_.ryx_user_partition() / "made"));
-  EXPECT_EQ(Read(device_.folder() / "secret"), "outside");
+  EXPECT_EQ(ReadFile(device_.folder() / "secret"), "outside");
 
   for (const char* path : {"user/file", "//user//file", "/./user/./file", "/dev/../../user/file"}) {
     EXPECT_EQ(Content(path), "in the partition") << path;

@@ -1,5 +1,6 @@
 #include "ssl/debug.h"
 #include "ssl_fixture.h"
+#include "support/output.h"
 
 namespace {
 
@@ -111,9 +112,8 @@ TEST_F(SslTest, AFullPoolRefusesAndLosesNothing) {
 TEST_F(SslTest, PrintsItsConnections) {
   kroSslConnect(kroSslCreateSslConnection(context_, 12345, "host"));
   kroSslCreateSslConnection(context_, 12345, "host");
-  testing::internal::CaptureStdout();
-  _kroSslDbgPrintCtxStat();
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+  const std::string printed = CapturedOutput([&] { _kroSslDbgPrintCtxStat(); });
+  EXPECT_EQ(printed,
             "--- libssl ctx/connection status ---\n"
             "[SSL ctxId 0x1] tlskitModuleId = 0x1000000\n"
             " (connId=0x40010002)  isTlsKitConnValid = false \n"

@@ -20,8 +20,7 @@ inline void MakeSampleDevice(const TestDevice& device, const SettingChanges& cha
     if (value) text += name + " = " + *value + "\n";
   }
   WriteSettings(device, text);
-  std::ofstream(device.folder() / "access_points")
-      << std::ifstream(LAB "/sample_device/access_points").rdbuf();
+  WriteFile(device.folder() / "access_points", ReadFile(LAB "/sample_device/access_points"));
 }
 
 inline SettingChanges StaticEthernet(const std::string& address) {

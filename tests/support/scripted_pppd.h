@@ -9,6 +9,8 @@
 #include <sstream>
 #include <string>
 
+#include "support/files.h"
+
 class ScriptedPppd {
  public:
   // The program and its files go into `folder`.
@@ -31,11 +33,7 @@ class ScriptedPppd {
 
   void Tell(const std::string& word) const { std::ofstream(folder_ / word); }
 
-  std::string Read(const std::string& file) const {
-    std::stringstream text;
-    text << std::ifstream(folder_ / file).rdbuf();
-    return text.str();
-  }
+  std::string Read(const std::string& file) const { return ReadFile(folder_ / file); }
 
  private:
   static constexpr char kPrelude[] = R"sh(#!/bin/bash

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/descriptor.h"
+#include "base/hex.h"
 #include "base/utf8.h"
 #include "common_lib/json/json_error.h"
 #include "platform/file.h"
@@ -185,9 +186,8 @@ class Reader {
   bool ReadHex(uint32_t& number) {
     number = 0;
     for (int i = 0; i < 4; i++) {
-      const char c = static_cast<char>(in_.getChar());
-      uint32_t digit;
-      if (std::from_chars(&c, &c + 1, digit, 16).ec != std::errc()) return false;
+      const int digit = base::HexDigitValue(static_cast<char>(in_.getChar()));
+      if (digit < 0) return false;
       number = number << 4 | digit;
     }
     return true;

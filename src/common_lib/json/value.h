@@ -65,6 +65,9 @@ class Value {
       payload_.emplace<uint64_t>(number);
     }
   }
+  // An enumerator gives an integer.
+  template <typename T>
+  requires std::is_enum_v<T> Value(T enumerator) : Value(static_cast<int64_t>(enumerator)) {}
   Value(double number);
   Value(const char* text);
   Value(std::string_view text);
@@ -101,7 +104,9 @@ class Value {
   const int64_t& getInteger() const;
   const uint64_t& getUInteger() const;
 
-  // The same to write to; null when the value is of another type.
+  // The same to write to; null when the value is of another type. Elements and members know which
+  // value holds them, so the Array or Object as a whole must not be moved or swapped out of it:
+  // copy it, or move the Value.
   String* referString();
   Array* referArray();
   Object* referObject();

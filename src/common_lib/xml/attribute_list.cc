@@ -31,7 +31,7 @@ int32_t AttributeList::terminate() {
 }
 
 uint32_t AttributeList::getLength() const {
-  return list_ ? static_cast<uint32_t>(list_->Length()) : 0;
+  return list_ ? static_cast<uint32_t>(list_->GetLength()) : 0;
 }
 
 Attr AttributeList::getAttribute(const String* name) const {

@@ -23,7 +23,7 @@ class NodeList {
   void clear() { nodes_.reset(); }
   bool isAvailable() const { return nodes_ != nullptr; }
 
-  uint32_t getLength() const { return nodes_ ? nodes_->Length() : 0; }
+  uint32_t getLength() const { return nodes_ ? nodes_->GetLength() : 0; }
   NodeId item(uint32_t position) const;
   NodeId operator[](uint32_t position) const { return item(position); }
   // The first node of this name; the node itself when the list holds it.

@@ -14,10 +14,10 @@
 #include <string>
 #include <string_view>
 
+#include "base/byte_writer.h"
 #include "base/mutex.h"
 #include "http/auth/auth_value.h"
 #include "http/auth/challenge.h"
-#include "http/uri/text_writer.h"
 
 namespace http {
 
@@ -131,7 +131,7 @@ class AuthCache {
       REQUIRES(mutex_);
   Hold Use(Entries::iterator entry) REQUIRES(mutex_);
   bool HasRoom(int64_t entries) const REQUIRES(mutex_);
-  void Write(TextWriter& out) const REQUIRES(mutex_);
+  void Write(base::ByteWriter& out) const REQUIRES(mutex_);
 
   std::pmr::memory_resource* const memory_;
   mutable base::Mutex mutex_;

@@ -13,10 +13,11 @@
 #include <algorithm>
 
 #include "base/byte_reader.h"
+#include "base/byte_writer.h"
+#include "base/bytes.h"
 #include "base/text.h"
 #include "http/auth/auth_cache.h"
 #include "http/http_error.h"
-#include "http/uri/text_writer.h"
 #include "http/uri/uri.h"
 #include "http/uri/uri_parts.h"
 
@@ -33,29 +34,29 @@ struct SavedEntry {
   UriParts place;
 };
 
-void WriteCredential(Tag tag, std::string_view text, TextWriter& out) {
+void WriteCredential(Tag tag, std::string_view text, base::ByteWriter& out) {
   char field[KRO_HTTP_CREDENTIAL_SIZE];
   base::CopyTerminated(field, text);
-  out.PutLittle<uint8_t>(tag);
-  out.Put(std::string_view(field, sizeof field));
+  out.Little<uint8_t>(tag);
+  out.Text(std::string_view(field, sizeof field));
 }
 
-void WriteEntry(const SavedEntry& entry, TextWriter& out) {
-  out.PutLittle<uint8_t>(kRealm);
-  out.Put(AsText(entry.realm_digest));
+void WriteEntry(const SavedEntry& entry, base::ByteWriter& out) {
+  out.Little<uint8_t>(kRealm);
+  out.Block(entry.realm_digest);
   WriteCredential(kUsername, entry.credentials.username, out);
   WriteCredential(kPassword, entry.credentials.password, out);
-  out.PutLittle<uint8_t>(kChallenge);
-  out.PutLittle<uint8_t>(entry.challenge.stale);
-  out.PutLittle<uint32_t>(entry.challenge.type);
+  out.Little<uint8_t>(kChallenge);
+  out.Little<uint8_t>(entry.challenge.stale);
+  out.Little<uint32_t>(entry.challenge.type);
   for (const auto text : kChallengeTexts) {
-    out.PutLittle<uint32_t>(static_cast<uint32_t>((entry.challenge.*text).value_or("").size()));
+    out.Little<uint32_t>(static_cast<uint32_t>((entry.challenge.*text).value_or("").size()));
   }
-  for (const auto text : kChallengeTexts) out.Put((entry.challenge.*text).value_or(""));
-  out.PutLittle<uint8_t>(kPlace);
+  for (const auto text : kChallengeTexts) out.Text((entry.challenge.*text).value_or(""));
+  out.Little<uint8_t>(kPlace);
   WriteUri(entry.place, KRO_HTTP_URI_ALL, out);
-  out.PutLittle<uint8_t>(0);
-  out.PutLittle<uint8_t>(kEnd);
+  out.Little<uint8_t>(0);
+  out.Little<uint8_t>(kEnd);
 }
 
 class EntryReader {
@@ -82,7 +83,7 @@ class EntryReader {
 
   std::string_view Credential(Tag tag) {
     Expect(tag);
-    return base::FieldText(AsText(bytes_.Block(KRO_HTTP_CREDENTIAL_SIZE)));
+    return base::FieldText(base::AsText(bytes_.Block(KRO_HTTP_CREDENTIAL_SIZE)));
   }
 
   void ReadChallenge(Challenge& challenge) {
@@ -94,12 +95,12 @@ class EntryReader {
     base::ByteReader lengths(bytes_.Block(kChallengeTexts.size() * sizeof(uint32_t)));
     for (const auto text : kChallengeTexts) {
       const uint32_t length = lengths.Little<uint32_t>();
-      if (length > 0) challenge.*text = AsText(bytes_.Block(length));
+      if (length > 0) challenge.*text = base::AsText(bytes_.Block(length));
     }
   }
 
   std::string_view TerminatedText() {
-    const std::string_view text = base::FieldText(AsText(all_.last(bytes_.left())));
+    const std::string_view text = base::FieldText(base::AsText(all_.last(bytes_.left())));
     bytes_.Block(text.size() + 1);
     return text;
   }
@@ -111,10 +112,10 @@ class EntryReader {
 
 }  // namespace
 
-void AuthCache::Write(TextWriter& out) const {
-  out.PutLittle<uint8_t>(kCache);
-  out.PutLittle<uint32_t>(static_cast<uint32_t>(entry_max_));
-  out.PutLittle<uint32_t>(static_cast<uint32_t>(entries_.size()));
+void AuthCache::Write(base::ByteWriter& out) const {
+  out.Little<uint8_t>(kCache);
+  out.Little<uint32_t>(static_cast<uint32_t>(entry_max_));
+  out.Little<uint32_t>(static_cast<uint32_t>(entries_.size()));
   for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
     if (!entry->marks.save) continue;
     UriParts place;
@@ -129,12 +130,12 @@ void AuthCache::Write(TextWriter& out) const {
 
 int32_t AuthCache::Export(std::span<uint8_t> buffer, size_t& size) const {
   base::Lock lock(mutex_);
-  TextWriter measure;
+  base::ByteWriter measure;
   Write(measure);
   size = measure.size();
   if (buffer.data() == nullptr) return 0;
   if (buffer.size() < size) return kBufferTooSmall;
-  TextWriter writer(reinterpret_cast<char*>(buffer.data()));
+  base::ByteWriter writer(buffer);
   Write(writer);
   return 0;
 }

@@ -4,9 +4,11 @@
 #include <initializer_list>
 #include <utility>
 
+#include "base/byte_writer.h"
+#include "base/bytes.h"
+#include "base/hex.h"
 #include "base/text.h"
 #include "http/http_error.h"
-#include "http/uri/text_writer.h"
 #include "platform/clock.h"
 #include "system/digest/base64.h"
 #include "system/digest/md5.h"
@@ -31,12 +33,11 @@ class Hash {
         kroMd5BlockUpdate(&context, text.data(), static_cast<uint32_t>(text.size()));
     }
     kroMd5BlockResult(&context, bytes_.data());
-    for (size_t i = 0; i < digits_.size(); i++) {
-      digits_[i] = "0123456789abcdef"[bytes_[i / 2] >> (i % 2 == 0 ? 4 : 0) & 15];
-    }
+    base::ByteWriter digits(digits_);
+    base::WriteHex(digits, bytes_);
   }
 
-  std::string_view bytes() const { return AsText(bytes_); }
+  std::string_view bytes() const { return base::AsText(bytes_); }
   std::string_view hex() const { return {digits_.data(), digits_.size()}; }
 
  private:
@@ -45,18 +46,17 @@ class Hash {
 };
 
 Hash ClientNonce() {
-  platform::Timespec now{};
-  platform::GetClock(platform::kMonotonicClock, &now);
-  char microseconds[sizeof(uint32_t)];
-  TextWriter(microseconds)
-      .PutLittle<uint32_t>(static_cast<uint32_t>(now.seconds * 1'000'000 + now.nanoseconds / 1000));
-  return Hash{std::string_view(microseconds, sizeof microseconds)};
+  const auto now = std::chrono::floor<std::chrono::microseconds>(platform::Now());
+  uint8_t microseconds[sizeof(uint32_t)];
+  base::ByteWriter stamp(microseconds);
+  stamp.Little<uint32_t>(static_cast<uint32_t>(now.time_since_epoch().count()));
+  return Hash{base::AsText(microseconds)};
 }
 
 void _kroHttpCreateBasicAuthHeader(const Credentials& credentials, std::pmr::string& out) {
   char plain[2 * kLongestCredential + 1];
-  TextWriter writer(plain);
-  writer.Put(credentials.username, ":", credentials.password);
+  base::ByteWriter writer(plain);
+  writer.Text(credentials.username, ":", credentials.password);
   char encoded[(sizeof plain + 2) / 3 * 4 + 1];
   kroBase64Encoder(encoded, plain, static_cast<uint32_t>(writer.size()));
   out.assign("Basic ").append(encoded);

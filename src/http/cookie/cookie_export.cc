@@ -11,9 +11,10 @@
 #include <new>
 
 #include "base/byte_reader.h"
+#include "base/byte_writer.h"
+#include "base/bytes.h"
 #include "http/cookie/cookie_jar.h"
 #include "http/http_error.h"
-#include "http/uri/text_writer.h"
 #include "system/digest/md5.h"
 
 namespace http {
@@ -38,23 +39,23 @@ Digest DigestOf(std::span<const uint8_t> body) {
   return digest;
 }
 
-void StartRecord(size_t tag, size_t length, TextWriter& out) {
-  out.PutLittle<uint8_t>(static_cast<uint8_t>(tag));
-  out.PutLittle<uint16_t>(static_cast<uint16_t>(length));
+void StartRecord(size_t tag, size_t length, base::ByteWriter& out) {
+  out.Little<uint8_t>(static_cast<uint8_t>(tag));
+  out.Little<uint16_t>(static_cast<uint16_t>(length));
 }
 
-void WriteCookie(const Cookie& cookie, TextWriter& out) {
+void WriteCookie(const Cookie& cookie, base::ByteWriter& out) {
   StartRecord(kExpiry, sizeof(uint64_t), out);
-  out.PutLittle<uint64_t>(cookie.expiry);
+  out.Little<uint64_t>(cookie.expiry);
   for (size_t i = 0; i < kTexts.size(); i++) {
     const OptionalText& text = cookie.*kTexts[i];
     if (!text) continue;
     StartRecord(kFirstText + i, text->size(), out);
-    out.Put(*text);
+    out.Text(*text);
   }
   if (cookie.ports) {
     StartRecord(kPortCount, sizeof(uint32_t), out);
-    out.PutLittle<uint32_t>(static_cast<uint32_t>(cookie.ports->size() / sizeof(uint16_t)));
+    out.Little<uint32_t>(static_cast<uint32_t>(cookie.ports->size() / sizeof(uint16_t)));
   }
   StartRecord(kEnd, 0, out);
 }
@@ -80,7 +81,7 @@ std::optional<Cookie> ReadCookie(base::ByteReader& body) {
       // The ports' own length tells the count, and can't lie.
       if (content.size() != sizeof(uint32_t)) return std::nullopt;
     } else if (tag >= kFirstText && tag < kPortCount) {
-      cookie.*kTexts[tag - kFirstText] = AsText(content);
+      cookie.*kTexts[tag - kFirstText] = base::AsText(content);
     }
   }
 }
@@ -90,15 +91,15 @@ std::optional<Cookie> ReadCookie(base::ByteReader& body) {
 int32_t CookieJar::Export(std::span<uint8_t> buffer, size_t& size) const {
   const bool writes = buffer.data() != nullptr;
   if (writes && buffer.size() < kHeaderSize) return kBufferTooSmall;
-  char* const start = reinterpret_cast<char*>(buffer.data());
-  TextWriter body = writes ? TextWriter(start + kHeaderSize) : TextWriter();
+  base::ByteWriter body =
+      writes ? base::ByteWriter(buffer.subspan(kHeaderSize)) : base::ByteWriter();
 
   base::Lock lock(mutex_);
   const KroRtcTick now = CurrentTick();
   for (const Domain& domain : domains_) {
     for (const StoredCookie& cookie : domain.cookies) {
       if (cookie->expiry <= now || !FitsRecords(*cookie)) continue;
-      TextWriter measure;
+      base::ByteWriter measure;
       WriteCookie(*cookie, measure);
       if (writes && kHeaderSize + body.size() + measure.size() > buffer.size()) break;
       WriteCookie(*cookie, body);
@@ -106,9 +107,9 @@ int32_t CookieJar::Export(std::span<uint8_t> buffer, size_t& size) const {
   }
   size = kHeaderSize + body.size();
   if (writes) {
-    TextWriter header(start);
-    header.PutLittle<uint32_t>(static_cast<uint32_t>(body.size()));
-    header.Put(AsText(DigestOf(buffer.subspan(kHeaderSize, body.size()))));
+    base::ByteWriter header(buffer);
+    header.Little<uint32_t>(static_cast<uint32_t>(body.size()));
+    header.Block(DigestOf(body.written()));
   }
   return 0;
 }

@@ -4,9 +4,9 @@
 #include <iterator>
 #include <new>
 
+#include "base/byte_writer.h"
 #include "base/text.h"
 #include "http/http_error.h"
-#include "http/uri/text_writer.h"
 #include "http/uri/uri.h"
 #include "http/uri/uri_parts.h"
 
@@ -17,13 +17,13 @@ constexpr std::string_view kLineEnd = "\r\n";
 
 template <typename Write>
 int32_t BuildText(std::pmr::string& out, const Write& write) try {
-  WriteText(out, write);
+  base::WriteAll(out, write);
   return 0;
 } catch (const std::bad_alloc&) {
   return kNoMemory;
 }
 
-void WriteTarget(const RequestHead& request, bool with_host, TextWriter& out) {
+void WriteTarget(const RequestHead& request, bool with_host, base::ByteWriter& out) {
   constexpr uint32_t kPlace = KRO_HTTP_URI_HOSTNAME | KRO_HTTP_URI_PORT;
   constexpr uint32_t kResource = KRO_HTTP_URI_PATH | KRO_HTTP_URI_QUERY | KRO_HTTP_URI_FRAGMENT;
   UriParts target;
@@ -61,25 +61,25 @@ const char* ConnectionValue(const RequestHead& request) {
   return request.keep_alive ? "Keep-Alive" : "close";
 }
 
-void WriteHeader(const RequestHead& request, const HeaderList& headers, TextWriter& out) {
+void WriteHeader(const RequestHead& request, const HeaderList& headers, base::ByteWriter& out) {
   const std::string_view method =
       request.method == KRO_HTTP_METHOD_CUSTOM ? request.custom_method : MethodName(request.method);
   if (method.empty()) return;
-  out.Put(method, " ");
+  out.Text(method, " ");
   WriteTarget(request, IsForProxy(request), out);
-  out.Put(request.http_1_0 ? " HTTP/1.0" : " HTTP/1.1", kLineEnd);
+  out.Text(request.http_1_0 ? " HTTP/1.0" : " HTTP/1.1", kLineEnd);
   for (const HeaderList::Header& header : headers) {
-    if (IsSent(header, request)) out.Put(header.name, ": ", header.value, kLineEnd);
+    if (IsSent(header, request)) out.Text(header.name, ": ", header.value, kLineEnd);
   }
-  out.Put(ConnectionField(request), ": ", ConnectionValue(request), kLineEnd);
+  out.Text(ConnectionField(request), ": ", ConnectionValue(request), kLineEnd);
   if (HasBody(request.method) && !request.chunked) {
-    out.Put("Content-Length: ");
-    out.PutNumber(request.content_length);
-    out.Put(kLineEnd);
+    out.Text("Content-Length: ");
+    out.Decimal(request.content_length);
+    out.Text(kLineEnd);
   }
-  if (request.chunked) out.Put("Transfer-Encoding: chunked", kLineEnd);
-  if (request.accept_gzip) out.Put("Accept-Encoding: gzip", kLineEnd);
-  out.Put(kLineEnd);
+  if (request.chunked) out.Text("Transfer-Encoding: chunked", kLineEnd);
+  if (request.accept_gzip) out.Text("Accept-Encoding: gzip", kLineEnd);
+  out.Text(kLineEnd);
 }
 
 }  // namespace
@@ -102,11 +102,11 @@ std::string_view MethodName(KroHttpMethods method) {
 
 int32_t _kroHttpBuildReqHeader(const RequestHead& request, const HeaderList& headers,
                                std::pmr::string& out) {
-  return BuildText(out, [&](TextWriter& writer) { WriteHeader(request, headers, writer); });
+  return BuildText(out, [&](base::ByteWriter& writer) { WriteHeader(request, headers, writer); });
 }
 
 int32_t _kroHttpBuildDigestAuthUri(const RequestHead& request, std::pmr::string& out) {
-  return BuildText(out, [&](TextWriter& writer) { WriteTarget(request, false, writer); });
+  return BuildText(out, [&](base::ByteWriter& writer) { WriteTarget(request, false, writer); });
 }
 
 int32_t _kroHttpCreateHostHeader(bool tls, std::string_view host, uint16_t port,
@@ -116,7 +116,7 @@ int32_t _kroHttpCreateHostHeader(bool tls, std::string_view host, uint16_t port,
   place.scheme = tls ? "https" : "http";
   place.hostname = host;
   place.port = port;
-  return BuildText(out, [&](TextWriter& writer) {
+  return BuildText(out, [&](base::ByteWriter& writer) {
     WriteUri(place, KRO_HTTP_URI_HOSTNAME | KRO_HTTP_URI_PORT, writer);
   });
 }
@@ -127,14 +127,14 @@ int32_t _kroHttpCreateUserAgentStr(std::string_view agent, uint32_t system_versi
   const uint32_t major = (system_version >> 28) * 10 + (system_version >> 24 & 15);
   const uint32_t minor_tens = system_version >> 20 & 15;
   const uint32_t minor_ones = system_version >> 16 & 15;
-  return BuildText(out, [&](TextWriter& writer) {
-    if (!agent.empty()) writer.Put(agent, " ");
-    writer.Put("libhttp/");
-    writer.PutNumber(major);
-    writer.Put(".");
-    writer.PutNumber(minor_tens);
-    writer.PutNumber(minor_ones);
-    writer.Put(" (Varnholt)");
+  return BuildText(out, [&](base::ByteWriter& writer) {
+    if (!agent.empty()) writer.Text(agent, " ");
+    writer.Text("libhttp/");
+    writer.Decimal(major);
+    writer.Text(".");
+    writer.Decimal(minor_tens);
+    writer.Decimal(minor_ones);
+    writer.Text(" (Varnholt)");
   });
 }
 

@@ -18,8 +18,8 @@ bool IsControl(unsigned char c) { return c < ' ' || c == '\x7f'; }
 // A blank would end the target in the request's first line.
 std::pmr::string WithBlanksEscaped(std::string_view text, std::pmr::memory_resource* memory) {
   std::pmr::string escaped(memory);
-  WriteText(escaped, [text](TextWriter& out) {
-    for (const char& c : text) out.Put(c == ' ' ? "%20" : std::string_view(&c, 1));
+  base::WriteAll(escaped, [text](base::ByteWriter& out) {
+    for (const char& c : text) out.Text(c == ' ' ? "%20" : std::string_view(&c, 1));
   });
   return escaped;
 }

@@ -10,7 +10,6 @@
 
 namespace {
 
-using http::TextWriter;
 using http::UriParts;
 
 // The texts of a URL in the order in which they lie in a caller's memory.
@@ -95,13 +94,13 @@ int32_t kroHttpUriBuild(char* out, size_t* required, size_t size, const KroHttpU
   uri.opaque = element->opaque == 1;
   uri.port = element->port;
   for (const auto& text : kTexts) uri.*text.part = OrEmpty(element->*text.stored);
-  TextWriter measure;
+  base::ByteWriter measure;
   http::WriteUri(uri, parts, measure);
   const size_t needed = measure.size() + 1;
   if (required != nullptr) *required = needed;
   if (out == nullptr) return 0;
   if (size < needed) return http::kNoMemory;
-  TextWriter writer(out);
+  base::ByteWriter writer(std::span(out, size));
   http::WriteUri(uri, parts, writer);
   out[writer.size()] = '\0';
   return 0;
@@ -130,7 +129,7 @@ int32_t kroHttpUriMerge(char* out, const char* base, const char* relative, size_
   if (target.opaque) {
     constexpr uint32_t kPlace = KRO_HTTP_URI_SCHEME | KRO_HTTP_URI_USERNAME |
                                 KRO_HTTP_URI_PASSWORD | KRO_HTTP_URI_HOSTNAME | KRO_HTTP_URI_PORT;
-    TextWriter writer(out);
+    base::ByteWriter writer(std::span(out, size));
     http::WriteUri(uri, kPlace, writer);
     out += writer.size();
     if (!reference.starts_with('/')) out = WriteFolder(uri.path, out);

@@ -87,7 +87,7 @@ int32_t SplitUri(std::string_view text, UriParts& uri) {
   return 0;
 }
 
-void WriteUri(const UriParts& uri, uint32_t parts, TextWriter& out) {
+void WriteUri(const UriParts& uri, uint32_t parts, base::ByteWriter& out) {
   const auto chosen = [parts](KroHttpUriPart part, std::string_view text, size_t longest) {
     return (parts & part) != 0 ? text.substr(0, longest) : std::string_view();
   };
@@ -96,21 +96,21 @@ void WriteUri(const UriParts& uri, uint32_t parts, TextWriter& out) {
   const std::string_view password = chosen(KRO_HTTP_URI_PASSWORD, uri.password, 256);
   constexpr size_t kLongestRest = 16383;
 
-  out.Put(scheme);
-  if (!scheme.empty()) out.Put(":");
-  if (!uri.opaque) out.Put("//");
-  out.Put(username);
-  if (!password.empty()) out.Put(":");
-  out.Put(password);
-  if (!username.empty() || !password.empty()) out.Put("@");
-  out.Put(chosen(KRO_HTTP_URI_HOSTNAME, uri.hostname, 255));
+  out.Text(scheme);
+  if (!scheme.empty()) out.Text(":");
+  if (!uri.opaque) out.Text("//");
+  out.Text(username);
+  if (!password.empty()) out.Text(":");
+  out.Text(password);
+  if (!username.empty() || !password.empty()) out.Text("@");
+  out.Text(chosen(KRO_HTTP_URI_HOSTNAME, uri.hostname, 255));
   if ((parts & KRO_HTTP_URI_PORT) != 0 && uri.port != 0 && uri.port != DefaultPort(uri.scheme)) {
-    out.Put(":");
-    out.PutNumber(uri.port);
+    out.Text(":");
+    out.Decimal(uri.port);
   }
-  out.Put(chosen(KRO_HTTP_URI_PATH, uri.path, kLongestRest));
-  out.Put(chosen(KRO_HTTP_URI_QUERY, uri.query, kLongestRest));
-  out.Put(chosen(KRO_HTTP_URI_FRAGMENT, uri.fragment, kLongestRest));
+  out.Text(chosen(KRO_HTTP_URI_PATH, uri.path, kLongestRest));
+  out.Text(chosen(KRO_HTTP_URI_QUERY, uri.query, kLongestRest));
+  out.Text(chosen(KRO_HTTP_URI_FRAGMENT, uri.fragment, kLongestRest));
 }
 
 char* SweepPath(std::string_view path, char* out) {

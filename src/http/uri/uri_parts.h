@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "http/uri/text_writer.h"
+#include "base/byte_writer.h"
 
 namespace http {
 
@@ -26,7 +26,7 @@ struct UriParts {
 int32_t SplitUri(std::string_view text, UriParts& uri);
 
 // Writes the parts that the bits of KroHttpUriPart select, without a NUL.
-void WriteUri(const UriParts& uri, uint32_t parts, TextWriter& out);
+void WriteUri(const UriParts& uri, uint32_t parts, base::ByteWriter& out);
 
 // Writes `path` without its dot segments, no more characters than it has, and returns their end.
 char* SweepPath(std::string_view path, char* out);

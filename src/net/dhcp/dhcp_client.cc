@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "base/text.h"
 #include "net/dhcp/dispatcher.h"
 #include "net/dhcp/unit.h"
@@ -86,8 +87,9 @@ class Context {
 // back while the thread ends and the port is still taken.
 constinit base::Mutex start_stop_lock;
 
-// From the first start to the last stop. Never destroyed: its thread may outlive `main`.
-PoolPtr<Context>& context GUARDED_BY(dhcp_lock()) = *new PoolPtr<Context>;
+// From the first start to the last stop.
+base::NoDestructor<PoolPtr<Context>> context_storage;
+PoolPtr<Context>& context GUARDED_BY(dhcp_lock()) = *context_storage;
 
 int32_t Check(int32_t interface, const KroNetDhcpParam& parameters) REQUIRES(dhcp_lock()) {
   constexpr uint32_t kBothModes = KRO_NET_DHCP_FLAG_AUTOIP_ONLY | KRO_NET_DHCP_FLAG_AUTOIP_TOO;

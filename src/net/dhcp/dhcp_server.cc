@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "net/dhcp/server.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
@@ -13,8 +14,8 @@ namespace {
 
 // Held through a whole start or stop. The server's thread never takes it.
 constinit base::Mutex start_stop_lock;
-// Never destroyed: its thread may outlive `main`.
-net::PoolPtr<Server>& server GUARDED_BY(start_stop_lock) = *new net::PoolPtr<Server>;
+base::NoDestructor<net::PoolPtr<Server>> server_storage;
+net::PoolPtr<Server>& server GUARDED_BY(start_stop_lock) = *server_storage;
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <span>
 
+#include "base/no_destructor.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
@@ -30,8 +31,7 @@ using Slot = PoolPtr<Callback>;
 
 // The places for the callbacks of an interface; none for what is no interface.
 std::span<Slot> SlotsOf(int32_t interface) REQUIRES(library_lock) {
-  // Lives as long as the process: threads still use it while that ends.
-  static auto* const table = new std::array<std::array<Slot, kMostPerInterface>, kInterfaceCount>;
+  static base::NoDestructor<std::array<std::array<Slot, kMostPerInterface>, kInterfaceCount>> table;
   if (interface != KRO_NET_IF_ALL && !IsNameIndex(interface)) return {};
   return (*table)[interface - KRO_NET_IF_ALL];
 }

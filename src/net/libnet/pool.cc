@@ -5,6 +5,7 @@
 #include <cstring>
 #include <new>
 
+#include "base/no_destructor.h"
 #include "base/poison.h"
 #include "base/text.h"
 
@@ -38,8 +39,7 @@ struct NamedPool {
 using PoolTable = std::array<std::unique_ptr<NamedPool>, kMostPools>;
 
 PoolTable& NamedPools() REQUIRES(library_lock) {
-  // Lives as long as the process: threads still use it while that ends.
-  static auto* const pools = new PoolTable;
+  static base::NoDestructor<PoolTable> pools;
   return *pools;
 }
 
@@ -147,7 +147,7 @@ void* Pool::do_allocate(size_t size, size_t alignment) {
 
 Pool& libnet_pool_get_main() {
   alignas(kAlignment) static std::byte arena[32768];
-  static auto* const pool = new Pool(arena, "");  // like the table of named pools
+  static base::NoDestructor<Pool> pool(arena, "");
   return *pool;
 }
 

@@ -178,6 +178,23 @@ int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* va
   });
 }
 
+int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument) {
+  return Forward([=]() -> int32_t {
+    if (argument == nullptr) return -platform::kBadAddress;
+    if (socket < 0) return -platform::kBadDescriptor;
+    if (request == KRO_NET_FIONBIO) {
+      return platform::SetSocketOption(socket, platform::kSocketLevel, platform::kNonBlockingMode,
+                                       argument, sizeof(int32_t));
+    }
+    if (request != KRO_NET_FIONREAD) return -platform::kNotSupported;
+    KroNetSockInfo info;
+    const int32_t result = platform::GetSocketInfo(socket, {&info, 1});
+    if (result < 0) return result;
+    memcpy(argument, &info.receive_queue, sizeof(int32_t));
+    return 0;
+  });
+}
+
 int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count, int32_t flags) {
   return Forward([=]() -> int32_t {
     if ((flags & kSockInfoOfAllProcesses) != 0 || count < 0) return -platform::kInvalid;

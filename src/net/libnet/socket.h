@@ -54,6 +54,11 @@ int32_t kroNetSetsockopt(int32_t socket, int32_t level, int32_t option, const vo
 int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* value,
                          uint32_t* size);
 
+// Each takes an int32: non-blocking mode on or off; how many bytes can be received now.
+constexpr uint32_t KRO_NET_FIONBIO = 0x8004667e;
+constexpr uint32_t KRO_NET_FIONREAD = 0x4004667f;
+int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument);
+
 // The record of one socket, or of all with -1; returns how many. Without records: how many there
 // are.
 int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count, int32_t flags);

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <utility>
 
+#include "base/no_destructor.h"
 #include "net/libnet/guard.h"
 
 void KroNetSync::Signal(int32_t bits) {
@@ -51,7 +52,7 @@ int32_t kroNetSyncSignal(KroNetSync* sync, int32_t bits) {
 }
 
 KroNetSync* kroNetSyncGet(int32_t which) {
-  // They live as long as the process: threads still wait for them while that ends.
-  static KroNetSync* const locks[] = {new KroNetSync(1), new KroNetSync(1)};
-  return which == 0 || which == 1 ? locks[which] : nullptr;
+  static base::NoDestructor<KroNetSync> client(1);
+  static base::NoDestructor<KroNetSync> server(1);
+  return which == 0 ? &*client : which == 1 ? &*server : nullptr;
 }

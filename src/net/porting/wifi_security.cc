@@ -1,7 +1,8 @@
 #include "net/porting/wifi_security.h"
 
 #include <algorithm>
-#include <charconv>
+
+#include "base/hex.h"
 
 namespace net {
 namespace {
@@ -15,13 +16,7 @@ bool _kro_net_set_str_key(char* key, std::string_view text) {
 }
 
 bool _kro_net_set_hex_key(char* key, std::string_view text) {
-  for (; !text.empty(); text.remove_prefix(2)) {
-    uint8_t byte = 0;
-    const char* const end = text.data() + 2;
-    if (std::from_chars(text.data(), end, byte, 16).ptr != end) return false;
-    *key++ = static_cast<char>(byte);
-  }
-  return true;
+  return base::FromHex(text, base::AsWritableBytes({key, text.size() / 2}));
 }
 
 int32_t SetWepKey(std::string_view text, const KeyErrors& errors, WifiCredentials& credentials) {

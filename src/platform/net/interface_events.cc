@@ -10,9 +10,9 @@
 #include <utility>
 #include <vector>
 
+#include "base/no_destructor.h"
 #include "platform/net/interface_monitor.h"
 #include "platform/net/wifi_driver.h"
-#include "platform/thread.h"
 
 namespace platform {
 namespace {
@@ -66,7 +66,7 @@ int32_t PostPlugEvent(int32_t interface_index) {
 
 InterfaceMonitor& InterfaceMonitor::Get() {
   // Lives as long as the process, since its thread does.
-  static auto* const monitor = new InterfaceMonitor;
+  static base::NoDestructor<InterfaceMonitor> monitor;
   return *monitor;
 }
 
@@ -134,19 +134,10 @@ int32_t InterfaceMonitor::PostPlug(int32_t interface_index) {
 int32_t InterfaceMonitor::Start() {
   base::Descriptor changes = OpenChanges();
   if (!changes) return ResultOf(-1);
-  const auto run = [](void* monitor) -> void* {
-    static_cast<InterfaceMonitor*>(monitor)->Run();
-    return nullptr;
-  };
-  pthread_t thread = {};
   changes_ = std::move(changes);
-  const int32_t error = CreateThread(&thread, nullptr, run, this, "InterfaceEvents");
-  if (error != 0) {
-    changes_ = {};
-    return -error;
-  }
-  pthread_detach(thread);
-  return 0;
+  const int32_t error = thread_.Start("InterfaceEvents", [this] { Run(); });
+  if (error != 0) changes_ = {};
+  return -error;
 }
 
 void InterfaceMonitor::Run() {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/mutex.h"
+#include "platform/named_thread.h"
 #include "platform/net/interface_events.h"
 #include "platform/net/network_interface.h"
 
@@ -36,6 +37,7 @@ class InterfaceMonitor {
   base::Mutex lock_;
   // Tells the monitor's thread that somebody has changed an interface. Open once that runs.
   base::Descriptor changes_;
+  Thread thread_;
   std::vector<InterfaceEvents*> receivers_ GUARDED_BY(lock_);
   std::map<int32_t, InterfaceRecord> interfaces_ GUARDED_BY(lock_);  // as last seen
 };

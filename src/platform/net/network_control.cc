@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "platform/net/interface_events.h"
 #include "platform/random.h"
 
@@ -137,7 +138,7 @@ int32_t With(std::span<uint8_t> bytes, Command command) {
 }  // namespace
 
 int32_t NetworkControl(int32_t interface_index, uint32_t command, std::span<uint8_t> record) {
-  static Store* const store = new Store;
+  static base::NoDestructor<Store> store;
   switch (command) {
     case kGetMemory:
       return With<MemoryRecord>(record, [](auto* r) { return store->GetMemory(r); });

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "base/text.h"
 #include "platform/net/interface_address_list.h"
 #include "platform/net/interface_monitor.h"
@@ -55,7 +56,7 @@ uint32_t FlagsOf(uint32_t host_flags) {
 int32_t UpSeconds(int32_t index, bool up) {
   using Clock = std::chrono::steady_clock;
   static base::Mutex lock;
-  static auto* const up_since = new std::map<int32_t, Clock::time_point>;
+  static base::NoDestructor<std::map<int32_t, Clock::time_point>> up_since;
   base::Lock hold(lock);
   if (!up) {
     up_since->erase(index);

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <utility>
 
+#include "base/no_destructor.h"
 #include "platform/errors.h"
 
 namespace platform {
@@ -45,8 +46,7 @@ void EndWaits(const Socket& socket, int32_t result) {
 }  // namespace
 
 SocketTable& SocketTable::Get() {
-  // Lives as long as the process: threads still use it while that ends.
-  static SocketTable* const table = new SocketTable;
+  static base::NoDestructor<SocketTable> table;
   return *table;
 }
 

@@ -1,7 +1,6 @@
 #include "platform/net/wifi_driver.h"
 
 #include <algorithm>
-#include <charconv>
 #include <chrono>
 #include <cstddef>
 #include <cstring>
@@ -12,7 +11,9 @@
 #include <thread>
 #include <vector>
 
+#include "base/hex.h"
 #include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "base/text.h"
 #include "platform/net/device_control.h"
 #include "platform/net/interface_events.h"
@@ -73,12 +74,8 @@ std::string KeyBytes(const WifiNetwork& network) {
                              ? key.size() == 10 || key.size() == 26
                              : key.size() == 64;
   if (!in_digits) return key;
-  std::string bytes;
-  for (size_t i = 0; i < key.size(); i += 2) {
-    uint8_t byte = 0;
-    std::from_chars(key.data() + i, key.data() + i + 2, byte, 16);
-    bytes += static_cast<char>(byte);
-  }
+  std::string bytes(key.size() / 2, '\0');
+  base::FromHex(key, base::AsWritableBytes(bytes));
   return bytes;
 }
 
@@ -114,7 +111,7 @@ struct Station {
 base::Mutex stations_lock;
 
 std::map<std::string, Station, std::less<>>& Stations() REQUIRES(stations_lock) {
-  static auto* const stations = new std::map<std::string, Station, std::less<>>;
+  static base::NoDestructor<std::map<std::string, Station, std::less<>>> stations;
   return *stations;
 }
 

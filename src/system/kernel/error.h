@@ -21,4 +21,10 @@ constexpr T ResultOf(T platform_result) {
                              : platform_result;
 }
 
+// The result of a call to the host itself.
+template <typename T>
+T HostResult(T linux_result) {
+  return ResultOf(platform::ResultOf(linux_result));
+}
+
 }  // namespace kernel

@@ -1,19 +1,13 @@
 #include "system/kernel/file.h"
 
+#include <dirent.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "platform/file.h"
 #include "system/kernel/error.h"
 
-namespace {
-
-// The result of a call to the host itself.
-template <typename T>
-T HostResult(T linux_result) {
-  return kernel::ResultOf(platform::ResultOf(linux_result));
-}
-
-}  // namespace
+using kernel::HostResult;
 
 int32_t kroKernelOpen(const char* path, int32_t flags, uint16_t mode) {
   return kernel::ResultOf(platform::Open(path, flags, mode));
@@ -88,7 +82,7 @@ int32_t kroKernelChmod(const char* path, uint16_t mode) {
 }
 
 int32_t kroKernelFchmod(int32_t descriptor, uint16_t mode) {
-  return HostResult(fchmod(descriptor, mode));
+  return kernel::ResultOf(platform::ChangeMode(descriptor, mode));
 }
 
 int32_t kroKernelStat(const char* path, struct stat* status) {
@@ -97,4 +91,29 @@ int32_t kroKernelStat(const char* path, struct stat* status) {
 
 int32_t kroKernelFstat(int32_t descriptor, struct stat* status) {
   return HostResult(fstat(descriptor, status));
+}
+
+int32_t kroKernelUtimes(const char* path, const timeval* times) {
+  return kernel::ResultOf(platform::ChangeTimes(path, times));
+}
+
+int32_t kroKernelFutimes(int32_t descriptor, const timeval* times) {
+  return kernel::ResultOf(platform::ChangeTimes(descriptor, times));
+}
+
+int32_t kroKernelFcntl(int32_t descriptor, int32_t command, int32_t argument) {
+  return kernel::ResultOf(platform::ControlFile(descriptor, command, argument));
+}
+
+int32_t kroKernelFlock(int32_t descriptor, int32_t operation) {
+  return HostResult(flock(descriptor, operation));
+}
+
+int64_t kroKernelGetdents(int32_t descriptor, char* buffer, size_t size) {
+  return HostResult(getdents64(descriptor, buffer, size));
+}
+
+int64_t kroKernelGetdirentries(int32_t descriptor, char* buffer, size_t size, int64_t* base) {
+  if (base == nullptr) return kroKernelGetdents(descriptor, buffer, size);
+  return HostResult(getdirentries64(descriptor, buffer, size, base));
 }

@@ -32,3 +32,10 @@ int32_t kroKernelChmod(const char* path, uint16_t mode);
 int32_t kroKernelFchmod(int32_t descriptor, uint16_t mode);
 int32_t kroKernelStat(const char* path, struct stat* status);
 int32_t kroKernelFstat(int32_t descriptor, struct stat* status);
+int32_t kroKernelUtimes(const char* path, const timeval* times);
+int32_t kroKernelFutimes(int32_t descriptor, const timeval* times);
+int32_t kroKernelFcntl(int32_t descriptor, int32_t command, int32_t argument);
+int32_t kroKernelFlock(int32_t descriptor, int32_t operation);
+// Both fill `buffer` with the host's `dirent64` records. `*base` is where in the folder they began.
+int64_t kroKernelGetdents(int32_t descriptor, char* buffer, size_t size);
+int64_t kroKernelGetdirentries(int32_t descriptor, char* buffer, size_t size, int64_t* base);

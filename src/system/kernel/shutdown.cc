@@ -49,3 +49,9 @@ int32_t kroKernelShutdownEx(int32_t howto, uint32_t wakeupCause, uint16_t dataLe
   }
   return result;
 }
+
+int32_t kroKernelReboot(int32_t howto) {
+  const base::Lock hold(request_lock);
+  const bool halts = (howto & (KRO_KERNEL_REBOOT_HALT | KRO_KERNEL_REBOOT_POWER_OFF)) != 0;
+  return kernel::ResultOf(halts ? platform::HaltCoprocessor() : platform::RebootCoprocessor());
+}

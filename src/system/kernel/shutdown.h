@@ -25,3 +25,11 @@ enum KroKernelWakeupCause : uint32_t {
 int32_t kroKernelShutdown(int32_t howto, uint32_t wakeupCause);
 int32_t kroKernelShutdownEx(int32_t howto, uint32_t wakeupCause, uint16_t dataLength,
                             const void* data);
+
+// The kernel's own call, which logs nothing: reboots the coprocessor, or with one of these flags
+// halts it.
+enum KroKernelRebootFlag : int32_t {
+  KRO_KERNEL_REBOOT_HALT = 0x8,
+  KRO_KERNEL_REBOOT_POWER_OFF = 0x4000
+};
+int32_t kroKernelReboot(int32_t howto);

@@ -16,6 +16,13 @@ int32_t kroKernelClockGettime(int32_t clock_id, KroKernelTimespec* time) {
   return kernel::ResultOf(platform::GetClock(clock_id, time));
 }
 
+int32_t kroKernelClockGetres(int32_t clock_id, KroKernelTimespec* resolution) {
+  KroKernelTimespec now;
+  const int32_t result = kroKernelClockGettime(clock_id, &now);
+  if (result == 0 && resolution != nullptr) *resolution = {0, 1};  // all count in nanoseconds
+  return result;
+}
+
 int32_t kroKernelGettimeofday(KroKernelTimeval* time) {
   if (time == nullptr) return kBadAddress;
   KroKernelTimespec now;

@@ -15,6 +15,7 @@ struct KroKernelTimeval {
 };
 
 int32_t kroKernelClockGettime(int32_t clock_id, KroKernelTimespec* time);
+int32_t kroKernelClockGetres(int32_t clock_id, KroKernelTimespec* resolution);
 int32_t kroKernelGettimeofday(KroKernelTimeval* time);
 int32_t kroKernelGettimezone(KroKernelTimezone* zone);
 // Sets the time of day, the time zone, or both; a null one is left as it is.

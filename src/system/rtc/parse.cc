@@ -130,6 +130,7 @@ ZonedDate ReadMailDate(Reader& reader) {
   date.day = reader.Read2();
   reader.Expect(" -");
   date.month = reader.Name(rtc::kMonths);
+  if (date.month == 0) reader.Fail();
   reader.Expect(" -");
   if (reader.HasDigits(4)) {
     date.year = reader.Digits(4);

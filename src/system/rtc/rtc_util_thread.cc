@@ -1,40 +1,46 @@
-#include <optional>
+#include <chrono>
 
-#include "system/kernel/threads.h"
-#include "system/kernel/time.h"
+#include "common_lib/frame/event_flag.h"
+#include "common_lib/frame/instance.h"
+#include "platform/named_thread.h"
+#include "system/kernel/error.h"
 #include "system/rtc/rtc_util.h"
 
 namespace {
 
-constexpr uint32_t kMicrosecondsBetweenLooks = 500'000;
-
-std::optional<pthread_t> utility_thread;
-
-// Can be cancelled only in its sleep, where it holds nothing.
-void* Run(void*) {
-  kroPthreadSetcancelstate(PTHREAD_CANCEL_DISABLE, nullptr);
-  for (;;) {
-    kroRtcUtilUpdateConf();
-    kroPthreadSetcancelstate(PTHREAD_CANCEL_ENABLE, nullptr);
-    kroKernelUsleep(kMicrosecondsBetweenLooks);
-    kroPthreadSetcancelstate(PTHREAD_CANCEL_DISABLE, nullptr);
+class ZoneWatch {
+ public:
+  int32_t Start() {
+    return kroKernelError(thread_.Start("KroRtcUtilThread", [this] {
+      do {
+        kroRtcUtilUpdateConf();
+      } while (!events_.Wait(kStop, platform::After(kBetweenLooks)));
+    }));
   }
-}
+
+  void Terminate() {
+    events_.Set(kStop);
+    thread_.Join();
+  }
+
+ private:
+  static constexpr std::chrono::milliseconds kBetweenLooks{500};
+  static constexpr uint64_t kStop = 1;
+
+  frame::EventFlag events_;
+  platform::Thread thread_;
+};
+
+constexpr frame::Refusals kRefusals = {.not_initialized = kroKernelError(platform::kNoProcess),
+                                       .already_initialized = 0,
+                                       .null_pointer = kroKernelError(platform::kBadAddress),
+                                       .no_memory = kroKernelError(platform::kNoMemory)};
+using TheZoneWatch = frame::Instance<ZoneWatch, kRefusals>;
 
 }  // namespace
 
 int32_t kroRtcUtilInitialize() {
-  if (utility_thread) return 0;
-  pthread_t thread{};
-  const int32_t result = kroPthreadCreate(&thread, nullptr, Run, nullptr, "KroRtcUtilThread");
-  if (result == 0) utility_thread = thread;
-  return result;
+  return TheZoneWatch::Init([](ZoneWatch& watch) { return watch.Start(); });
 }
 
-int32_t kroRtcUtilTerminate() {
-  if (!utility_thread) return kroKernelError(platform::kNoProcess);
-  const int32_t result = kroPthreadCancel(*utility_thread);
-  if (result == 0) kroPthreadJoin(*utility_thread, nullptr);
-  utility_thread.reset();
-  return result;
-}
+int32_t kroRtcUtilTerminate() { return TheZoneWatch::Term(kRefusals.not_initialized); }

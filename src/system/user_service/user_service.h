@@ -1,9 +1,8 @@
 // The console's local users: what the settings tell of them at the start, and what this process
 // changes afterwards, which lasts only as long as the process.
 //
-// A user id tells what it is: 0x1....... a registered user, 0x2....... a guest. The main thread
-// calls kroUserServiceInitialize before other threads use the service, and kroUserServiceTerminate
-// after; all else is safe from any thread.
+// A user id tells what it is: 0x1....... a registered user, 0x2....... a guest. Safe from any
+// thread.
 //
 // Results: 0, or one of the codes below. Without the service every call but
 // kroUserServiceIsGuestUser answers KRO_USER_SERVICE_ERROR_NOT_INITIALIZED.
@@ -20,6 +19,7 @@ constexpr int32_t KRO_USER_SERVICE_ERROR_CREATE = base::ErrorCode(0x80960004);
 constexpr int32_t KRO_USER_SERVICE_ERROR_ARGUMENT = base::ErrorCode(0x80960005);
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_AVAILABLE = base::ErrorCode(0x80960006);
 constexpr int32_t KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL = base::ErrorCode(0x8096000a);
+constexpr int32_t KRO_USER_SERVICE_ERROR_NO_SLOT = base::ErrorCode(0x80960102);
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_USER = base::ErrorCode(0x80960105);
 
 int32_t kroUserServiceInitialize(const void*);

@@ -8,6 +8,7 @@
 
 #include "common_lib/json/json_error.h"
 #include "common_lib/json/parser.h"
+#include "support/output.h"
 
 namespace {
 
@@ -16,10 +17,8 @@ using kro::Json::Value;
 
 TEST(JsonManager, StartsOnce) {
   EXPECT_EQ(jsonInit(), 0);
-  testing::internal::CaptureStdout();
-  EXPECT_EQ(jsonInit(), -1);
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
-            "[KroRyxCore] JsonManager: already initialized.\n");
+  const std::string printed = CapturedOutput([&] { EXPECT_EQ(jsonInit(), -1); });
+  EXPECT_EQ(printed, "[KroRyxCore] JsonManager: already initialized.\n");
 }
 
 TEST(JsonManager, SurvivesATextThatFillsItsHeap) {

@@ -52,6 +52,12 @@ TEST_F(ValueTest, TakesItsTypeFromWhatItIsMadeOf) {
   EXPECT_EQ(longest.size(), 310u);
 }
 
+TEST_F(ValueTest, AnEnumeratorIsAnInteger) {
+  enum { kSeven = 7 };
+  EXPECT_EQ(Value(kSeven).getType(), ValueType::kInteger);
+  EXPECT_EQ(Value(kSeven).getInteger(), 7);
+}
+
 TEST_F(ValueTest, ReadsNeverFail) {
   const Value document = Parsed(R"({"list": [-1, 2.5, "x"], "yes": true, "": null})");
   EXPECT_EQ(document["list"][0].getInteger(), -1);

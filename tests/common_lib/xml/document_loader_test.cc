@@ -10,6 +10,7 @@
 #include "common_lib/xml/loader/document_scanner.h"
 #include "common_lib/xml/serializer.h"
 #include "support/device.h"
+#include "support/files.h"
 #include "xmllint.h"
 
 namespace {
@@ -56,8 +57,7 @@ TEST(DocumentLoaderTest, DepthTakesNoStack) {
 // A large document of the world, with its own prologue put back in front.
 TEST(DocumentLoaderTest, KeepsTheMeaningOfARealDocument) {
   const std::filesystem::path path = "/usr/share/xml/iso-codes/iso_639-3.xml";
-  std::ifstream file(path, std::ios::binary);
-  const std::string text(std::istreambuf_iterator<char>(file), {});
+  const std::string text = ReadFile(path);
   const std::string prologue = text.substr(0, text.find("<iso_639_3_entries>"));
   const std::string canonical = CanonicalFile(path);
   EXPECT_GT(canonical.size(), 500000u);

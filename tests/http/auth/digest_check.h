@@ -1,9 +1,9 @@
 // What a server does with the value of a Digest "Authorization".
 #pragma once
 
-#include <cstdio>
 #include <string>
 
+#include "base/hex.h"
 #include "system/digest/md5.h"
 
 inline std::string Md5Bytes(const std::string& text) {
@@ -13,13 +13,7 @@ inline std::string Md5Bytes(const std::string& text) {
 }
 
 inline std::string Md5(const std::string& text) {
-  std::string digits;
-  for (const uint8_t byte : Md5Bytes(text)) {
-    char two[3];
-    std::snprintf(two, sizeof two, "%02x", byte);
-    digits += two;
-  }
-  return digits;
+  return base::ToHex(base::AsBytes(Md5Bytes(text)));
 }
 
 // What stands in the quotes of the first item `name`.

@@ -7,6 +7,7 @@
 
 #include "http/cookie/jar_fixture.h"
 #include "platform/clock.h"
+#include "support/output.h"
 
 namespace http {
 namespace {
@@ -116,12 +117,10 @@ TEST_F(JarTest, StaysAsItWasWhenMemoryEnds) {
 
 TEST_F(JarTest, DumpShowsNoValue) {
   Set(jar_, "session=secret; max-age=0");
-  testing::internal::CaptureStdout();
-  jar_.Dump();
-  EXPECT_THAT(testing::internal::GetCapturedStdout(),
-              testing::AllOf(testing::HasSubstr("validate check failed session discard=0"),
-                             testing::HasSubstr("[HTTP:COOKIE] domain .example.com\n"),
-                             testing::Not(testing::HasSubstr("secret"))));
+  const std::string printed = CapturedOutput([&] { jar_.Dump(); });
+  EXPECT_THAT(printed, testing::AllOf(testing::HasSubstr("validate check failed session discard=0"),
+                                      testing::HasSubstr("[HTTP:COOKIE] domain .example.com\n"),
+                                      testing::Not(testing::HasSubstr("secret"))));
 }
 
 TEST_F(JarTest, KeepsItsCountsWhileThreadsInsertSearchAndEvict) {

@@ -32,7 +32,7 @@ class RouterTest : public ClientTest {
 void ExpectMessage(const Packet& packet, const std::string& client, const std::string& options) {
   Bytes expected = Datagram({.xid = packet.xid(), .client = client}, options + kLastOptions);
   expected.resize(300);
-  EXPECT_EQ(Hex(packet.datagram), Hex(expected));
+  EXPECT_EQ(base::ToHex(packet.datagram), base::ToHex(expected));
 }
 
 TEST_F(RouterTest, ALeaseIsObtainedAndTakenBack) {

@@ -5,13 +5,6 @@
 #include <algorithm>
 #include <cstring>
 
-std::string Hex(std::span<const uint8_t> bytes) {
-  constexpr char kDigits[] = "0123456789abcdef";
-  std::string hex;
-  for (const uint8_t byte : bytes) hex += {kDigits[byte >> 4], kDigits[byte & 15]};
-  return hex;
-}
-
 std::string Dotted(const void* address) {
   char text[INET_ADDRSTRLEN];
   return inet_ntop(AF_INET, address, text, sizeof text);
@@ -35,12 +28,12 @@ Bytes Datagram(const Fields& fields, std::string_view options) {
 std::string OptionsOf(const Bytes& datagram) {
   if (datagram.size() < 240) return "none";
   const std::span<const uint8_t> bytes(datagram);
-  std::string text = Hex(bytes.subspan(236, 4));
+  std::string text = base::ToHex(bytes.subspan(236, 4));
   size_t at = 240;
   while (datagram.at(at) != 0xff) {
     const size_t size = 2 + datagram.at(at + 1);
     text += ' ';
-    text += Hex(bytes.subspan(at, size));
+    text += base::ToHex(bytes.subspan(at, size));
     at += size;
   }
   const bool clean = std::ranges::all_of(bytes.subspan(at + 1), [](uint8_t b) { return b == 0; });

@@ -8,11 +8,11 @@
 #include <string_view>
 #include <vector>
 
+#include "base/hex.h"
 #include "support/bytes.h"
 
 using Bytes = std::vector<uint8_t>;
 
-std::string Hex(std::span<const uint8_t> bytes);
 // Of four bytes.
 std::string Dotted(const void* address);
 

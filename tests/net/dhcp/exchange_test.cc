@@ -241,7 +241,7 @@ TEST_F(ExchangeTest, APreferredAddressIsAskedForOnce) {
 }
 
 TEST_F(ExchangeTest, NamesAreSentWithTheirZeroBytes) {
-  const auto text = [](size_t size) { return Hex(Bytes(size, 'x')) + "00"; };
+  const auto text = [](size_t size) { return base::ToHex(Bytes(size, 'x')) + "00"; };
   const struct {
     size_t host_name, vendor_class;
     uint32_t flags;

@@ -29,7 +29,7 @@ const std::string kOtherServer = "3604c0a834fe";
 const std::string kFirstAddress = "3204c0a83402";
 const std::string kOtherAddress = "3204c0a83409";
 
-std::string Hardware(int client) { return "0200000001" + Hex(Bytes(1, client)); }
+std::string Hardware(int client) { return "0200000001" + base::ToHex(Bytes(1, client)); }
 
 class ServerTest : public LabTest {
  protected:
@@ -118,7 +118,7 @@ TEST_F(ServerTest, RepliesHaveTheirExactForm) {
                                .hardware = Hardware(client)},
                               options);
     expected.resize(300);
-    EXPECT_EQ(Hex(reply.datagram), Hex(expected));
+    EXPECT_EQ(base::ToHex(reply.datagram), base::ToHex(expected));
     EXPECT_EQ(reply.route, "192.168.52.1:67 > " + (broadcast ? "255.255.255.255" : yours) + ":68");
     EXPECT_EQ(reply.to_hardware, broadcast ? "ffffffffffff" : Hardware(client));
   };
@@ -236,7 +236,7 @@ TEST_F(ServerTest, AClientIsKnownByItsHardwareAddressWhateverItCallsItself) {
     const Packet reply = Ask(1, options + id);
     ASSERT_EQ(reply.route, "192.168.52.1:67 > 192.168.52.2:68");
     EXPECT_EQ(reply.to_hardware, Hardware(1));
-    EXPECT_EQ(Hex(std::span(reply.datagram).subspan(28, 6)), Hardware(1));
+    EXPECT_EQ(base::ToHex(std::span(reply.datagram).subspan(28, 6)), Hardware(1));
   }
   EXPECT_EQ(Ask(1, kRequest + id, {.client = "192.168.52.2"}).what, "ACK");
 }

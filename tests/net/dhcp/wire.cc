@@ -53,8 +53,8 @@ bool HasUnreadPackets(std::string_view name) {
 // Leaves out the ARP of the kernel, whose sender is a leased address, and all else but DHCP.
 Packet Decode(std::span<const uint8_t> frame) {
   Packet packet;
-  packet.to_hardware = Hex(frame.first(6));
-  const std::string protocol = Hex(frame.subspan(12, 2));
+  packet.to_hardware = base::ToHex(frame.first(6));
+  const std::string protocol = base::ToHex(frame.subspan(12, 2));
   if (protocol == "0806" && frame[21] == 1 && (frame[28] == 0 || frame[28] == 169)) {
     packet.what = "who has " + Dotted(&frame[38]) + ", tell " + Dotted(&frame[28]);
   } else if (protocol == "0800" && frame[23] == IPPROTO_UDP && frame.size() > 42 + 242) {

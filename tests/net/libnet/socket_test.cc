@@ -166,5 +166,15 @@ TEST_F(Epoll, ReportsASocketOnceAndAnAbortLater) {
   EXPECT_EQ(kroNetEpollWait(set.get(), events, 2, 1000), 0);
 }
 
+TEST_F(Sockets, TakeControlRequests) {
+  int32_t value = 1;
+  ASSERT_EQ(kroNetIoctl(client_.get(), KRO_NET_FIONBIO, &value), 0);
+  EXPECT_EQ(Code(Receive()), 0x80410123);
+  ASSERT_EQ(kroNetSend(server_.get(), "abc", 3, 0), 3);
+  ASSERT_EQ(kroNetIoctl(client_.get(), KRO_NET_FIONREAD, &value), 0);
+  EXPECT_EQ(value, 3);
+  EXPECT_EQ(Code(kroNetIoctl(client_.get(), 1, &value)), 0x8041012d);
+}
+
 }  // namespace
 }  // namespace net

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <future>
 #include <thread>
 
 #include "common_lib/frame/event_flag.h"
@@ -10,6 +11,7 @@
 #include "net/porting/retry_pacing.h"
 #include "platform/clock.h"
 #include "platform/net/interface_events.h"
+#include "support/eventually.h"
 
 namespace net {
 namespace {
@@ -145,10 +147,9 @@ TEST_F(InterfaceWatchTest, NeverWaitsForEver) {
   lab::Run("ip link delete eth0");
   EXPECT_EQ(Code(watch_.BringUp(KRO_NET_IF_ETH0)), 0x80411302);
 
-  const std::jthread hurry([](std::stop_token stop) {
-    for (; !stop.stop_requested(); std::this_thread::sleep_for(10ms)) platform::PassTime(1s);
-  });
-  EXPECT_EQ(Code(watch_.BringUp(KRO_NET_IF_WLAN1)), 0x8041013c) << "its event goes elsewhere";
+  auto up = std::async(std::launch::async, [&] { return watch_.BringUp(KRO_NET_IF_WLAN1); });
+  ASSERT_TRUE(PassTimeUntil(1s, [&] { return up.wait_for(0s) == std::future_status::ready; }));
+  EXPECT_EQ(Code(up.get()), 0x8041013c) << "its event goes elsewhere";
 }
 
 }  // namespace

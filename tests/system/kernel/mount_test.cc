@@ -1,28 +1,17 @@
 #include "system/kernel/mount.h"
 
-#include <functional>
+#include <future>
 
 #include "support/device.h"
+#include "support/eventually.h"
+#include "support/output.h"
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
 #include "system/kernel/time.h"
 
 namespace {
 
-int sleeps = 0;
-std::function<void()> on_sleep = [] {};
-
-}  // namespace
-
-// Takes the place of the library's own: no test waits for half a minute.
-int32_t kroKernelUsleep(uint32_t microseconds) {
-  EXPECT_EQ(microseconds, 100'000u);
-  ++sleeps;
-  on_sleep();
-  return 0;
-}
-
-namespace {
+using namespace std::chrono_literals;
 
 constexpr int32_t kTimedOut = base::ErrorCode(0x8002003c);
 
@@ -39,21 +28,24 @@ class KernelMountTest : public DeviceTest {
 };
 
 TEST_F(KernelMountTest, WaitsForTheDevice) {
-  // One poll before each sleep, and one after the last.
-  EXPECT_EQ(MountAfter(250), kTimedOut);
-  EXPECT_EQ(sleeps, 3);
-  sleeps = 0;
-  EXPECT_EQ(MountAfter(30'000), kTimedOut);
-  EXPECT_EQ(sleeps, 300);
+  EXPECT_EQ(MountAfter(1), kTimedOut);
   EXPECT_FALSE(IsMounted());
 
-  sleeps = 0;
-  on_sleep = [this] {
-    if (sleeps == 300) std::filesystem::create_directory(device_.folder() / "root/dev/late");
-  };
-  EXPECT_EQ(MountAfter(30'000), 0);
-  EXPECT_EQ(sleeps, 300);
+  auto mounted = std::async(std::launch::async, MountAfter, 30'000);
+  ASSERT_TRUE(AwaitTimedWait(0ms, 100ms));
+  std::filesystem::create_directory(device_.folder() / "root/dev/late");
+  platform::PassTime(100ms);
+  EXPECT_EQ(mounted.get(), 0);
   EXPECT_TRUE(IsMounted());
+}
+
+TEST_F(KernelMountTest, GivesUpOnlyWhenItsTimeIsOver) {
+  const platform::Deadline start = platform::Now();
+  auto mounted = std::async(std::launch::async, MountAfter, 30'000);
+  ASSERT_TRUE(
+      PassTimeUntil(100ms, [&] { return mounted.wait_for(0s) == std::future_status::ready; }));
+  EXPECT_EQ(mounted.get(), kTimedOut);
+  EXPECT_GE(platform::Now() - start, 30s);
 }
 
 TEST_F(KernelMountTest, DoesNotWaitUnasked) {
@@ -65,19 +57,19 @@ TEST_F(KernelMountTest, DoesNotWaitUnasked) {
   EXPECT_TRUE(IsMounted());
   EXPECT_EQ(kroKernelUmount("/late", 0), 0);
   EXPECT_FALSE(IsMounted());
-  EXPECT_EQ(sleeps, 0);
 }
 
 TEST_F(KernelMountTest, RefusesNullPointers) {
-  testing::internal::CaptureStdout();
-  for (int null = 0; null < 3; ++null) {
-    const char* texts[] = {"ufs", "/late", "/dev/late"};
-    texts[null] = nullptr;
-    EXPECT_EQ(kroKernelMount(texts[0], texts[1], texts[2], 0, nullptr),
-              base::ErrorCode(0x80020016));
-  }
+  const std::string printed = CapturedOutput([] {
+    for (int null = 0; null < 3; ++null) {
+      const char* texts[] = {"ufs", "/late", "/dev/late"};
+      texts[null] = nullptr;
+      EXPECT_EQ(kroKernelMount(texts[0], texts[1], texts[2], 0, nullptr),
+                base::ErrorCode(0x80020016));
+    }
+  });
   const std::string line = "[mount] Invalid parameter. (null pointer)\n";
-  EXPECT_EQ(testing::internal::GetCapturedStdout(), line + line + line);
+  EXPECT_EQ(printed, line + line + line);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/power.h"
+#include "support/output.h"
 #include "system/kernel/error.h"
 
 namespace {
@@ -34,9 +35,9 @@ std::ostream& operator<<(std::ostream& stream, const Outcome& outcome) {
 
 template <typename Call>
 Outcome Capture(Call call) {
-  testing::internal::CaptureStdout();
-  const int32_t result = call();
-  return {result, testing::internal::GetCapturedStdout()};
+  int32_t result = 0;
+  const std::string output = CapturedOutput([&] { result = call(); });
+  return {result, output};
 }
 
 Outcome Set(int32_t selector, int32_t mode) {

@@ -9,16 +9,11 @@
 #include "base/result.h"
 #include "base/text.h"
 #include "support/device.h"
+#include "support/output.h"
 
 namespace {
 
-class ShutdownTest : public DeviceTest {
- protected:
-  std::string Recorded() {
-    std::ifstream file(device_.folder() / "boot_requests");
-    return {std::istreambuf_iterator<char>(file), {}};
-  }
-};
+using ShutdownTest = DeviceTest;
 
 TEST_F(ShutdownTest, RecordsTheCauseAndTheDataOfABoot) {
   struct {
@@ -28,26 +23,27 @@ TEST_F(ShutdownTest, RecordsTheCauseAndTheDataOfABoot) {
   static_assert(sizeof download == 36);
   base::CopyPadded(download.operation, "cancel");
 
-  testing::internal::CaptureStdout();
-  EXPECT_EQ(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_UPDATE), 0);
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
-            "[ryx shutdown] boot MainSoC. (cause 0x8, data 0x00000000 0 byte)\n");
+  const std::string printed = CapturedOutput([&] {
+    EXPECT_EQ(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_UPDATE), 0);
+  });
+  EXPECT_EQ(printed, "[ryx shutdown] boot MainSoC. (cause 0x8, data 0x00000000 0 byte)\n");
   EXPECT_EQ(kroKernelShutdownEx(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_REMOTE_DOWNLOAD,
                                 sizeof download, &download),
             0);
-  EXPECT_EQ(Recorded(), "8\n16 0100001063616e63656c" + std::string(52, '0') + "\n");
+  EXPECT_EQ(device_.BootRequests(), "8\n16 0100001063616e63656c" + std::string(52, '0') + "\n");
 }
 
 TEST_F(ShutdownTest, RefusesWithoutARecord) {
-  testing::internal::CaptureStdout();
-  EXPECT_EQ(kroKernelShutdown(3, 16), base::ErrorCode(0x80020016));
-  EXPECT_EQ(kroKernelShutdown(-1, 0), base::ErrorCode(0x80020016));
-  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+  const std::string printed = CapturedOutput([&] {
+    EXPECT_EQ(kroKernelShutdown(3, 16), base::ErrorCode(0x80020016));
+    EXPECT_EQ(kroKernelShutdown(-1, 0), base::ErrorCode(0x80020016));
+  });
+  EXPECT_EQ(printed,
             "[ryx shutdown] Error (howto=3, wakeup_cause=0x10, ret=0x80020016)\n"
             "[ryx shutdown] Error (howto=-1, wakeup_cause=0x0, ret=0x80020016)\n");
   EXPECT_EQ(kroKernelShutdownEx(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, 4, 4, nullptr),
             base::ErrorCode(0x8002000e));
-  EXPECT_EQ(Recorded(), "");
+  EXPECT_EQ(device_.BootRequests(), "");
 
   std::filesystem::create_directory(device_.folder() / "boot_requests");
   for (int32_t howto : {0, 1, 2}) {
@@ -59,7 +55,7 @@ TEST_F(ShutdownTest, AFullDiskLeavesNoPartOfALine) {
   const char data[36] = {};
   const auto request = [&] { return kroKernelShutdownEx(1, 16, sizeof data, data); };
   EXPECT_EQ(request(), 0);
-  const std::string before = Recorded();
+  const std::string before = device_.BootRequests();
 
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
@@ -68,16 +64,16 @@ TEST_F(ShutdownTest, AFullDiskLeavesNoPartOfALine) {
   setrlimit(RLIMIT_FSIZE, &full);
   EXPECT_EQ(request(), base::ErrorCode(0x8002001c));
   setrlimit(RLIMIT_FSIZE, &limit);
-  EXPECT_EQ(Recorded(), before);
+  EXPECT_EQ(device_.BootRequests(), before);
   EXPECT_EQ(request(), 0);
-  EXPECT_EQ(Recorded(), before + before);
+  EXPECT_EQ(device_.BootRequests(), before + before);
 }
 
 TEST_F(ShutdownTest, HaltAndRebootEndTheProcess) {
   const auto ends_well = testing::ExitedWithCode(0);
   EXPECT_EXIT(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_POWER_OFF, 0), ends_well, "");
   EXPECT_EXIT(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_REBOOT, 0), ends_well, "");
-  EXPECT_EQ(Recorded(), "halt\nreboot\n");
+  EXPECT_EQ(device_.BootRequests(), "halt\nreboot\n");
 }
 
 TEST_F(ShutdownTest, RequestsOfManyThreadsStandOneAfterTheOther) {

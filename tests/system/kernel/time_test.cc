@@ -1,7 +1,11 @@
 #include "system/kernel/time.h"
 
 #include "base/result.h"
+#include "common_lib/frame/event_flag.h"
+#include "common_lib/qam/thread/cond.h"
+#include "common_lib/qam/thread/thread.h"
 #include "support/device.h"
+#include "support/eventually.h"
 
 namespace {
 
@@ -39,6 +43,26 @@ TEST_F(KernelTimeTest, RefusesUnknownClocksAndNullPointers) {
   EXPECT_EQ(kroKernelClockGettime(99, &time), base::ErrorCode(0x80020016));
   EXPECT_EQ(kroKernelClockGettime(0, nullptr), base::ErrorCode(0x8002000e));
   EXPECT_EQ(kroKernelGettimeofday(nullptr), base::ErrorCode(0x8002000e));
+}
+
+TEST(KernelWaits, EveryKindEndsWhenTheClockIsMoved) {
+  constexpr int32_t kTenMinutesMs = 600'000;
+  const std::function<void()> waits[] = {
+      [] { kroKernelSleep(kTenMinutesMs / 1000); },
+      [] { kroKernelUsleep(kTenMinutesMs * 1000); },
+      [] { qam::thread::Sleep(kTenMinutesMs); },
+      [] { EXPECT_FALSE(frame::EventFlag().Wait(1, platform::After(std::chrono::minutes(10)))); },
+      [] {
+        qam::thread::Mutex mutex;
+        base::Lock hold(mutex);
+        EXPECT_EQ(qam::thread::Cond(mutex).Wait(kTenMinutesMs), 1);
+      },
+  };
+  for (const auto& wait : waits) {
+    const std::jthread waiter(wait);
+    ASSERT_TRUE(AwaitTimedWait(std::chrono::minutes(9)));
+    platform::PassTime(std::chrono::hours(1));
+  }
 }
 
 }  // namespace

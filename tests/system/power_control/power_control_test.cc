@@ -7,6 +7,7 @@
 #include "platform/power.h"
 #include "support/device.h"
 #include "support/device_settings.h"
+#include "support/output.h"
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
 #include "system/kernel/process.h"
@@ -14,8 +15,6 @@
 namespace {
 
 using namespace std::chrono_literals;
-using testing::internal::CaptureStdout;
-using testing::internal::GetCapturedStdout;
 
 class PowerControlTest : public DeviceTest {
  protected:
@@ -127,18 +126,14 @@ TEST_F(PowerControlTest, LeavesTheDiskAloneOnceTheShutdownHasBegun) {
 
 TEST_F(PowerControlTest, ReportsEveryHolderOnceAMinute) {
   WriteSettings(device_, "UsbPower = 1\nTimeZone = 99\n");
-  CaptureStdout();
   kroKernelRyxInit();
   PowerControl::Init();
   PowerControl::AcquireHDD("Updater");
   PowerControl::AcquireHDD("YnManager");
   PowerControl::AcquireHDD("YnManager");
-  GetCapturedStdout();
 
   platform::PassTime(60s);
-  CaptureStdout();
-  PowerControl::Update();
-  const std::string report = GetCapturedStdout();
+  const std::string report = CapturedOutput(PowerControl::Update);
   EXPECT_NE(report.find(" +0530\n"
                         "[KroPowerControl]  USB Charging: on\n"
                         "[KroPowerControl]  HDD Mounting: on\n"
@@ -146,9 +141,7 @@ TEST_F(PowerControlTest, ReportsEveryHolderOnceAMinute) {
                         "[KroPowerControl]   module: YnManager, refCount: 2\n"),
             std::string::npos)
       << report;
-  CaptureStdout();
-  PowerControl::Update();
-  EXPECT_EQ(GetCapturedStdout().find("Report"), std::string::npos);
+  EXPECT_EQ(CapturedOutput(PowerControl::Update).find("Report"), std::string::npos);
 }
 
 TEST_F(PowerControlTest, StandbyTestBootsTheMainProcessorAgainAndAgain) {
@@ -157,11 +150,9 @@ TEST_F(PowerControlTest, StandbyTestBootsTheMainProcessorAgainAndAgain) {
   PowerControl::Update();
   EXPECT_EQ(device_.BootRequests(), "") << "the delay counts from the start of the process";
   platform::PassTime(61s);
-  CaptureStdout();
+  const std::string printed = CapturedOutput(PowerControl::Update);
   PowerControl::Update();
-  PowerControl::Update();
-  EXPECT_NE(GetCapturedStdout().find(
-                "[StandbyAcceleratedTest] State transition in 0 seconds (Pattern#2)\n"),
+  EXPECT_NE(printed.find("[StandbyAcceleratedTest] State transition in 0 seconds (Pattern#2)\n"),
             std::string::npos);
   EXPECT_EQ(device_.BootRequests(), "16\n16\n");
 }

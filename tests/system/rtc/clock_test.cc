@@ -5,6 +5,7 @@
 
 #include "platform/errors.h"
 #include "support/device_settings.h"
+#include "support/output.h"
 #include "system/kernel/error.h"
 #include "system/regmgr/regmgr.h"
 #include "system/rtc/dates.h"
@@ -30,9 +31,9 @@ class Clock : public DeviceTest {
 
   // The network clock's answer and what it printed.
   std::pair<int32_t, std::string> NetworkTick(KroRtcTick* tick) {
-    testing::internal::CaptureStdout();
-    const int32_t result = kroRtcGetCurrentNetworkTick(tick);
-    return {result, testing::internal::GetCapturedStdout()};
+    int32_t result = 0;
+    const std::string output = CapturedOutput([&] { result = kroRtcGetCurrentNetworkTick(tick); });
+    return {result, output};
   }
 };
 

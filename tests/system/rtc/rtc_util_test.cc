@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/errors.h"
 #include "support/device_settings.h"
+#include "support/eventually.h"
 #include "system/kernel/error.h"
 #include "system/regmgr/regmgr.h"
 #include "system/rtc/dates.h"
@@ -180,10 +181,7 @@ TEST_F(TimeZoneTest, LooksAndSettersDoNotGetInEachOthersWay) {
 TEST_F(TimeZoneTest, TheThreadFollowsTheClockAndEndsWhenAsked) {
   UseZone(113);
   const auto wait_for = [](Offsets expected) {
-    for (int i = 0; i < 1000 && KernelZone() != expected; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    EXPECT_EQ(KernelZone(), expected);
+    EXPECT_TRUE(Eventually([&] { return KernelZone() == expected; }));
   };
   const KroRtcTick may = TickOf({2014, 5, 1, 0, 0, 0, 0});
   kroRtcSetCurrentTick(&may);

@@ -5,6 +5,7 @@
 #include <memory>
 #include <random>
 
+#include "support/code.h"
 #include "system/rtc/dates.h"
 
 namespace {
@@ -185,6 +186,11 @@ TEST(DateText, ReportsAMissingCharacterAsAWrongOne) {
       EXPECT_EQ(kroRtcParseRFC3339(&tick, Cut(kText, size).get()), result) << size;
     }
   }
+}
+
+TEST(RtcDateText, AMissingMonthIsBadForm) {
+  KroRtcTick tick;
+  EXPECT_EQ(Code(kroRtcParseDateTime(&tick, "Sun, 06  1994 08:49:37 GMT")), 0x80b50007);
 }
 
 }  // namespace

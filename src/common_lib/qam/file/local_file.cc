@@ -89,7 +89,10 @@ auto LocalFile::Call(Operation operation, Args... args) const {
   return impl_ != nullptr ? std::invoke(operation, *impl_, args...) : Result{kFileErrorNoImpl};
 }
 
-int64_t LocalFile::GetFileSize() const { return Call(&LocalFileImpl::GetFileSize); }
+// Needs no lock, and so doesn't wait for a transfer.
+int64_t LocalFile::GetFileSize() const NO_THREAD_SAFETY_ANALYSIS {
+  return impl_ != nullptr ? impl_->GetFileSize() : kFileErrorNoImpl;
+}
 
 int32_t LocalFile::Open(const OpenArg* arg) {
   if (arg == nullptr || arg->type != GetFileType()) return kFileErrorBadArgument;

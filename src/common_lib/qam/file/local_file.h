@@ -1,6 +1,7 @@
 // A file of the device (platform/file.h), and what can be asked of and done to its path.
 //
-// Operations on one file run one after another, whichever threads call them.
+// Operations on one file run one after another, whichever threads call them. Only GetFileSize waits
+// for none.
 #pragma once
 
 #include <memory>

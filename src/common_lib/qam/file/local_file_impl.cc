@@ -22,11 +22,13 @@ int32_t LocalFileImpl::Open(const char* path, uint32_t flags, uint32_t mode) {
   if (busy_) return kFileErrorBusy;
   if (file_) return kFileErrorOpened;
   file_ = base::Descriptor(platform::Open(path, static_cast<int32_t>(flags), mode));
+  shared_descriptor_ = file_.get();
   return file_ ? 0 : -1;
 }
 
 int32_t LocalFileImpl::Close() {
   if (busy_) return kFileErrorBusy;
+  shared_descriptor_ = -1;
   return close(file_.Release());  // which gives the descriptor back even when it fails
 }
 
@@ -59,7 +61,7 @@ int32_t LocalFileImpl::Flush() {
 
 int64_t LocalFileImpl::GetFileSize() const {
   struct stat status;
-  return fstat(file_.get(), &status) == 0 ? status.st_size : -1;
+  return fstat(shared_descriptor_, &status) == 0 ? status.st_size : -1;
 }
 
 int32_t LocalFileImpl::Getstat(FileStat* stat) const {

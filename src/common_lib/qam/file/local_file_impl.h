@@ -4,6 +4,7 @@
 #include <aio.h>
 #include <sys/stat.h>
 
+#include <atomic>
 #include <cstdint>
 
 #include "base/descriptor.h"
@@ -29,7 +30,7 @@ class LocalFileImpl {
   int32_t Write(const void* data, uint32_t size);
   int64_t Seek(int64_t offset, int32_t whence);
   int32_t Flush();
-  int64_t GetFileSize() const;
+  int64_t GetFileSize() const;  // also while another thread is in an operation
   int32_t Getstat(FileStat* stat) const;
 
   int32_t ReadAsync(void* buffer, uint32_t size);
@@ -42,6 +43,7 @@ class LocalFileImpl {
   int32_t Submit(int (*operation)(aiocb*), void* buffer, uint32_t size);
 
   base::Descriptor file_;
+  std::atomic<int> shared_descriptor_ = -1;  // that of `file_`, for GetFileSize
   aiocb request_{};
   bool busy_ = false;  // from the start of a request until WaitAsync
 };

@@ -41,9 +41,11 @@ int32_t Dir::RemoveRecursive(const char* path) {
   if (platform::LinkStat(start.c_str(), &status) < 0) return 0;
   if (!S_ISDIR(status.st_mode)) return PlainResult(platform::Remove(start.c_str()));
 
+  const int32_t top = platform::OpenToEmpty(start.c_str());
+  if (top == -platform::kReadOnly) return -1;
   // The folder that is being emptied, after those on the way to it.
   std::vector<Level> levels;
-  levels.push_back({ToDirStream(platform::OpenToEmpty(start.c_str())), {}});
+  levels.push_back({ToDirStream(top), {}});
   while (levels.back().stream != nullptr) {
     const int folder = levels.back().folder();
     if (const dirent* entry = readdir(levels.back().stream.get()); entry == nullptr) {

@@ -48,10 +48,13 @@ class zHroAttrList : public zhro::CoreObject {
 
   zHResult Initialize(const zHroAttrList& other);  // copies every attribute
 
-  int32_t Length() const { return length_; }
+  int32_t GetLength() const { return length_; }
   zHroAttr* first() const { return first_; }
   zHroAttr* GetAttribute(int32_t index) const;  // null beyond the end
   zHroAttr* GetAttribute(std::string_view name) const;
+  zHroAttr* GetAttribute(const char* name, int32_t length) const {
+    return GetAttribute(std::string_view(name, length));
+  }
 
   // kInvalidArgument for an empty name, kDuplicateAttribute for one that is there.
   zHResult AddAttribute(std::string_view name, std::string_view value);

@@ -22,18 +22,24 @@ void zHroXMLParser::SetProcessor(zHroXMLProcessor* processor, bool offset_mode) 
 zHResult zHroXMLParser::Parse(std::string_view chunk, bool last) {
   if (!context_.processor) return zhro::kNoProcessor;
   if (chunk.size() > std::numeric_limits<int32_t>::max()) return zhro::kInvalidArgument;
-  zHResult result = 0;
-  if (!context_.document) {
-    context_.document.reset(new (std::nothrow) zhro::Tokenizer(*this, context_.options));
-    if (!context_.document) return zhro::kNoMemory;
-    result = GoOn(context_.processor->startDocument(context_.user_context));
-  }
+  const bool begins = !context_.document;
+  if (begins) context_.document.reset(new (std::nothrow) zhro::Tokenizer(*this, context_.options));
+  if (!context_.document) return zhro::kNoMemory;
+  context_.feeding = true;
+  context_.reset_wanted = false;
+  zHResult result = begins ? GoOn(context_.processor->startDocument(context_.user_context)) : 0;
   if (result == 0) result = context_.document->Feed(chunk, last);
+  context_.feeding = false;
+  if (result != zhro::kMoreInput || context_.reset_wanted) context_.document.reset();
   if (result == zhro::kMoreInput) return result;
-  context_.document.reset();
   if (result == 0) result = GoOn(context_.processor->endDocument(context_.user_context));
   if (result != 0) ReportError(result);
   return result;
+}
+
+void zHroXMLParser::Reset() {
+  context_.reset_wanted = true;
+  if (!context_.feeding) context_.document.reset();
 }
 
 void zHroXMLParser::ReportError(zHResult code) {
@@ -47,11 +53,13 @@ int32_t zHroXMLParser::SaveContext() {
   if (!*slot) return -2;
   context_.processor = nullptr;
   context_.user_context = nullptr;
+  context_.feeding = false;
   return static_cast<int32_t>(slot - saved_.begin());
 }
 
 int32_t zHroXMLParser::Resume(int32_t index) {
   if (index < 0 || index >= static_cast<int32_t>(saved_.size()) || !saved_[index]) return -1;
+  if (context_.feeding) return -1;
   context_ = std::move(*saved_[index]);
   saved_[index].reset();
   return 0;

@@ -29,12 +29,14 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   // receiver's fatalError, and the next call begins a new document. Only what keeps a parse from
   // beginning is not told to the receiver: none is set, no memory, a chunk of 2 GB or more.
   zHResult Parse(std::string_view chunk, bool last);
-  void Reset() { context_.document.reset(); }  // drops a document that is not complete
+  // Drops a document that is not complete. From a receiver: when the chunk has been read.
+  void Reset();
 
   // Puts the open document aside with its receiver and options, so that another can be read. Gives
   // the number to resume it with, -1 when 16 are put aside, -2 without memory.
   int32_t SaveContext();
-  // Drops the open document for the saved one. -1 when there is none with that number.
+  // Drops the open document for the saved one. -1 when there is none with that number, or a
+  // chunk of the open one is being read.
   int32_t Resume(int32_t index);
 
  protected:
@@ -48,6 +50,8 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
     bool offset_mode = false;
     zhro::TokenizerOptions options;
     std::unique_ptr<zhro::Tokenizer> document;  // null between documents
+    bool feeding = false;
+    bool reset_wanted = false;
   };
 
   zHResult StartTag(std::string_view name, zHroAttrList& attributes) override;

@@ -169,7 +169,7 @@ zHResult Tokenizer::ReadAfterTagPart() {
 zHResult Tokenizer::ReadBeforeAttribute() {
   if (!SkipWhiteSpace()) return 0;
   if (*at_ == '>' || *at_ == '/') return ReadAfterTagPart();
-  if (attributes_.Length() == kMostAttributes) return kTooManyAttributes;
+  if (attributes_.GetLength() == kMostAttributes) return kTooManyAttributes;
   attribute_ = attributes_.getAttrObject();
   if (!attribute_) return kNoMemory;
   state_ = State::kAttributeName;

@@ -86,7 +86,7 @@ bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_nam
                               zhro::Buffer& entries) {
   constexpr int32_t kMostAttributes = 128;
   constexpr size_t kLongestName = 128;
-  if (attributes.Length() > kMostAttributes) {
+  if (attributes.GetLength() > kMostAttributes) {
     reportError(zhro::kTooManyAttributes);
     return false;
   }
@@ -96,7 +96,7 @@ bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_nam
     const int32_t value = name < 0 ? -1 : StoreText(attr->value());
     if (value < 0) return false;
     // Only the compact form counts them.
-    const int32_t count = read_only_ && attr == attributes.first() ? attributes.Length() : 1;
+    const int32_t count = read_only_ && attr == attributes.first() ? attributes.GetLength() : 1;
     const zhro::AttributeBytes entry(static_cast<uint32_t>(name), static_cast<uint32_t>(value),
                                      count);
     if (!entries.Append(entry.view())) {

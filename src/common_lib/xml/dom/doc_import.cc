@@ -18,8 +18,12 @@ zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node
       if (result != 0) return reportErrorNull(result);
     }
     const char* name = source.GetNodeName(node);
-    return read_only_ ? addElement(parent, name, attributes)
-                      : AddElementChild(parent, name, &attributes, {});
+    if (read_only_) return addElement(parent, name, attributes);
+    // With whole names: two that were cut might become one.
+    std::unique_ptr<zHroNODE> element = NewNode(kWritableElement, ElementName(name));
+    if (!element || !SetAttributes(*element, attributes, std::string_view::npos)) return 0;
+    NodeAt(parent)->Insert(NodeAt(parent)->last_child, *element);
+    return Handle(element.release());
   }
 
   const char* text = type == kEntityNode ? source.GetEntity(node) : source.GetNodeName(node);

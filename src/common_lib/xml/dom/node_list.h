@@ -21,7 +21,7 @@ class zHroNodeList : public zhro::CoreObject {
   zHResult Initialize(const zHroNodeList& other);
 
   const zHroDoc* document() const { return document_; }
-  uint32_t Length() const { return static_cast<uint32_t>(nodes_.size()); }
+  uint32_t GetLength() const { return static_cast<uint32_t>(nodes_.size()); }
 
   // These give back the node; 0 without memory, beyond the end or when the list doesn't hold it.
   zHroNode InsertFirst(zHroNode node);

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "base/no_destructor.h"
 #include "http/client/calls/calls.h"
 #include "http/client/http.h"
 #include "http/client/objects/epoll_table.h"
@@ -10,7 +11,7 @@ namespace http {
 
 frame::ContextTable<Context>& Contexts() {
   // Never destroyed: a context that is left at the end would close its sockets too late.
-  static auto* const table = new frame::ContextTable<Context>;
+  static base::NoDestructor<frame::ContextTable<Context>> table;
   return *table;
 }
 

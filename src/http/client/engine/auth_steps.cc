@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "base/bytes.h"
 #include "base/text.h"
 #include "http/http_error.h"
 #include "http/uri/uri_parts.h"
@@ -106,7 +107,7 @@ class Side {
       return kNotFound;
     }
     return TryNew(challenge, {username.view(), password.view()},
-                  body != nullptr ? AsText({body, body_size}) : "", save != 0);
+                  body != nullptr ? base::AsText({body, body_size}) : "", save != 0);
   }
 
   int32_t TryNew(const Challenge& challenge, const Credentials& credentials,

@@ -1,5 +1,7 @@
 #include "http/client/objects/epoll_table.h"
 
+#include "base/no_destructor.h"
+
 namespace http {
 
 void EpollTable::Insert(int32_t context, const std::shared_ptr<EpollHandle>& handle) {
@@ -36,7 +38,7 @@ void EpollTable::RemoveAll(int32_t context) {
 
 EpollTable& EpollHandles() {
   // Like the contexts, it outlasts the socket layer's statics.
-  static auto* const table = new EpollTable;
+  static base::NoDestructor<EpollTable> table;
   return *table;
 }
 

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <utility>
 
-#include "http/uri/text_writer.h"
+#include "base/byte_writer.h"
 #include "http/uri/uri.h"
 #include "http/uri/uri_parts.h"
 
@@ -73,7 +73,7 @@ std::pmr::string Request::Url() const {
   parts.query = query;
   parts.fragment = fragment;
   std::pmr::string url(context.memory);
-  WriteText(url, [&](TextWriter& writer) { WriteUri(parts, KRO_HTTP_URI_ALL, writer); });
+  base::WriteAll(url, [&](base::ByteWriter& writer) { WriteUri(parts, KRO_HTTP_URI_ALL, writer); });
   return url;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <new>
 
+#include "base/no_destructor.h"
 #include "net/libnet/pool.h"
 #include "system/digest/sha1.h"
 
@@ -70,8 +71,7 @@ void Cache::Drop(Entries::iterator entry) {
 }
 
 Cache& SharedCache() {
-  // Lives as long as the process: threads still use it while that ends.
-  static Cache* const cache = new Cache(&libnet_pool_get_main());
+  static base::NoDestructor<Cache> cache(&libnet_pool_get_main());
   return *cache;
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/no_destructor.h"
 #include "base/text.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/pool.h"
@@ -22,8 +23,7 @@ constexpr std::string_view kLocalHost = "localhost";
 using Contexts = std::map<int32_t, PoolPtr<ResolverContext>>;
 
 Contexts& AllContexts() REQUIRES(library_lock) {
-  // Lives as long as the process: threads still use it while that ends.
-  static Contexts* const contexts = new Contexts;
+  static base::NoDestructor<Contexts> contexts;
   return *contexts;
 }
 

@@ -116,7 +116,7 @@ TEST_F(DirTest, ATreeIsRemovedAndNothingBesideIt) {
 TEST_F(DirTest, AReadOnlyTreeStays) {
   fs::create_directory(device_.user_partition() / "tree");
   std::ofstream(device_.user_partition() / "tree/file") << "text";
-  EXPECT_LT(Dir::RemoveRecursive("/user/tree"), 0);
+  EXPECT_EQ(Dir::RemoveRecursive("/user/tree"), -1);
   EXPECT_EQ(Dir::Remove("/user/tree/file"), -1);
   EXPECT_TRUE(fs::exists(device_.user_partition() / "tree/file"));
 }

@@ -24,10 +24,7 @@ class LocalFileTest : public DeviceTest {
 
   void Write(const std::string& text) { std::ofstream(folder() / "file") << text; }
 
-  std::string Content() {
-    std::ifstream stream(folder() / "file");
-    return {std::istreambuf_iterator<char>(stream), {}};
-  }
+  std::string Content() { return ReadFile(folder() / "file"); }
 };
 
 TEST_F(LocalFileTest, AFileIsWrittenAndRead) {

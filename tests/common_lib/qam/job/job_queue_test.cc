@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "common_lib/qam/thread/semaphore.h"
+#include "support/output.h"
 
 namespace qam::job {
 namespace {
@@ -47,12 +48,6 @@ class JobQueueTest : public testing::Test {
   std::vector<std::string> finished_;  // names with their results
 };
 
-std::string Printed(const std::function<void()>& print) {
-  testing::internal::CaptureStdout();
-  print();
-  return testing::internal::GetCapturedStdout();
-}
-
 TEST_F(JobQueueTest, ItemsGoThroughInOrder) {
   JobQueue queue("q", nullptr);
   const SharedPtr<JobItem> a = MakeItem("a");
@@ -61,18 +56,18 @@ TEST_F(JobQueueTest, ItemsGoThroughInOrder) {
   EXPECT_EQ(queue.Enqueue(MakeItem("c")), 0);
   EXPECT_EQ(queue.Enqueue(a), base::ErrorCode(0x80af0901));
   const auto dump = [&] { queue.DumpInfo(); };
-  EXPECT_EQ(Printed(dump),
+  EXPECT_EQ(CapturedOutput(dump),
             "queue [q]:\n  item [a] : status=w\n  item [b] : status=w\n  item [c] : status=w\n");
 
   queue.Check();
   queue.Check();
-  EXPECT_EQ(Printed(dump),
+  EXPECT_EQ(CapturedOutput(dump),
             "queue [q]:\n  item [a] : status=r\n  item [b] : status=w\n  item [c] : status=w\n");
 
   may_end_.Release();
   while (queue.NumItems() == 3) queue.Check();
   EXPECT_THAT(finished_, ElementsAre("a7"));
-  EXPECT_EQ(Printed(dump), "queue [q]:\n  item [b] : status=r\n  item [c] : status=w\n");
+  EXPECT_EQ(CapturedOutput(dump), "queue [q]:\n  item [b] : status=r\n  item [c] : status=w\n");
 
   // The one that runs has its own result, the one that waits does not run.
   queue.CancelAllItems();
@@ -108,7 +103,7 @@ TEST_F(JobQueueTest, FinishMayUseTheQueue) {
 
   queue.Check();
   EXPECT_THAT(finished_, ElementsAre("first", "second0"));
-  EXPECT_EQ(Printed([&] { queue.DumpInfo(); }),
+  EXPECT_EQ(CapturedOutput([&] { queue.DumpInfo(); }),
             "queue [q]:\n  item [next] : status=r\n  item [last] : status=r\n"
             "  item [late] : status=w\n");
   for (int i = 0; i < 3; ++i) may_end_.Release();
@@ -167,7 +162,7 @@ TEST_F(JobQueueTest, TheDefaultQueueIsNotCounted) {
   JobQueue::Init(nullptr);
   JobQueue queue("q", nullptr);
   EXPECT_EQ(JobQueue::NumQueues(), 1);
-  EXPECT_EQ(Printed(JobQueue::DumpInfoAllQueues),
+  EXPECT_EQ(CapturedOutput(JobQueue::DumpInfoAllQueues),
             "----\nqueue [KroQamJobDefault]:\nqueue [q]:\n----\n");
 
   JobQueue::default_queue.load()->Enqueue(MakeItem("a"));

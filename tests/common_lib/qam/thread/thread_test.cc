@@ -1,6 +1,7 @@
 #include "common_lib/qam/thread/thread.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <functional>
 #include <memory>
@@ -13,8 +14,8 @@ namespace {
 
 class TestThread : public Thread {
  public:
-  explicit TestThread(std::function<void(TestThread&)> work)
-      : Thread(767, 4096, "KroTest", nullptr), work_(std::move(work)) {}
+  explicit TestThread(std::function<void(TestThread&)> work, uint32_t stack_size = 4096)
+      : Thread(767, stack_size, "KroTest", nullptr), work_(std::move(work)) {}
 
  private:
   void Run() override { work_(*this); }
@@ -54,6 +55,30 @@ TEST(ThreadTest, ShortLivesLeaveNothingBehind) {
     thread->Join();
     ASSERT_FALSE(thread->IsAlive());
   }
+}
+
+TEST(ThreadTest, HasItsName) {
+  char name[16] = {};
+  TestThread thread([&](TestThread&) { pthread_getname_np(pthread_self(), name, sizeof name); });
+  ASSERT_EQ(thread.Start(), 0);
+  thread.Join();
+  EXPECT_STREQ(name, "KroTest");
+}
+
+TEST(ThreadTest, AFailedStartStaysFailed) {
+  TestThread thread([](TestThread&) { ADD_FAILURE() << "it runs"; }, UINT32_MAX);
+#if defined(__clang__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "the sanitizers need memory of their own to start a thread";
+#endif
+  rlimit limit;
+  ASSERT_EQ(getrlimit(RLIMIT_AS, &limit), 0);
+  const rlimit no_room_for_a_stack = {0, limit.rlim_max};
+  setrlimit(RLIMIT_AS, &no_room_for_a_stack);
+  const int32_t error = thread.Start();
+  setrlimit(RLIMIT_AS, &limit);
+  ASSERT_GT(error, 0);
+  EXPECT_EQ(thread.Start(), error);
+  EXPECT_FALSE(thread.IsAlive());
 }
 
 }  // namespace

@@ -118,8 +118,8 @@ TEST_F(XmlMemoryTest, KeepsAttributesInOrderAndApart) {
   zHroAttrList copy;
   ASSERT_EQ(copy.Initialize(list), 0);
   list.Clear();
-  EXPECT_EQ(list.Length(), 0);
-  ASSERT_EQ(copy.Length(), 40);
+  EXPECT_EQ(list.GetLength(), 0);
+  ASSERT_EQ(copy.GetLength(), 40);
   EXPECT_STREQ(copy.GetAttribute(39)->GetName(), "name39");
   EXPECT_EQ(copy.GetAttribute("name39")->GetValueLength(), 780);
   EXPECT_EQ(copy.GetAttribute("name"), nullptr);

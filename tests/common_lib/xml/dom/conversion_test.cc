@@ -125,7 +125,7 @@ TEST(Conversion, WalksDeepTreesWithoutRecursion) {
   }
   for (int form = 0; form < 2; ++form) {
     std::unique_ptr<zHroNodeList> list(doc.GetElementsByTagName(doc.GetRoot(), "a"));
-    ASSERT_EQ(list->Length(), kDepth);
+    ASSERT_EQ(list->GetLength(), kDepth);
     EXPECT_EQ(doc.GetParent(list->Item(kDepth - 1)), list->Item(kDepth - 2));
     doc.SetWritable();
   }
@@ -174,6 +174,21 @@ TEST(Conversion, SurvivesEveryMissingBlock) {
     }
   }
   kro::zHro::SetAllocator(nullptr, nullptr);
+}
+
+TEST(ConversionTest, KeepsLongAttributeNamesApart) {
+  const std::string stem(128, 'n');
+  zHroAttrList attributes;
+  ASSERT_EQ(attributes.AddAttribute(stem + "1", "a"), 0);
+  ASSERT_EQ(attributes.AddAttribute(stem + "2", "b"), 0);
+  zHroDoc doc;
+  ASSERT_EQ(doc.init(), 0);
+  ASSERT_NE(doc.addElement(doc.GetDocRoot(), "e", attributes), 0u);
+  ASSERT_EQ(doc.updateAttribute(), 0);
+  ASSERT_NE(doc.SetWritable(), 0u);
+  const zHroNode first = doc.GetFirstAttr(doc.GetRoot());
+  EXPECT_EQ(doc.GetAttrName(first), stem + "1");
+  EXPECT_EQ(doc.GetAttrName(doc.GetNextAttr(first)), stem + "2");
 }
 
 }  // namespace

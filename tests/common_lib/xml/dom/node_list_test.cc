@@ -17,7 +17,7 @@ TEST(NodeList, KeepsNodesInOrder) {
   EXPECT_EQ(list.InsertLast(a), a);
   EXPECT_EQ(list.InsertFirst(b), b);
   EXPECT_EQ(list.InsertLast(b), b);
-  ASSERT_EQ(list.Length(), 3u);
+  ASSERT_EQ(list.GetLength(), 3u);
   EXPECT_EQ(list.Item(0), b);
   EXPECT_EQ(list.Item(1), a);
   EXPECT_EQ(list.Item(2), b);
@@ -34,9 +34,9 @@ TEST(NodeList, KeepsNodesInOrder) {
 
   zHroNodeList copy;
   EXPECT_EQ(copy.Initialize(list), zhro::kNotSupported);
-  EXPECT_EQ(copy.Length(), 0u);
+  EXPECT_EQ(copy.GetLength(), 0u);
   EXPECT_EQ(list.Initialize(), zhro::kNotSupported);
-  EXPECT_EQ(list.Length(), 0u);
+  EXPECT_EQ(list.GetLength(), 0u);
   document.RecurseDelete(a);
   document.RecurseDelete(b);
 }

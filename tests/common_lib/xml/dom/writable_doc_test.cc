@@ -115,7 +115,7 @@ TEST_F(WritableDocTest, SetsAttributes) {
   EXPECT_EQ(doc_.GetAttribute(a_, "x"), nullptr);
 
   std::unique_ptr<zHroNodeList> list(doc_.GetAttributes(a_));
-  ASSERT_EQ(list->Length(), 2u);
+  ASSERT_EQ(list->GetLength(), 2u);
   EXPECT_EQ(doc_.GetNodeType(list->Item(0)), kAttributeNode);
   EXPECT_STREQ(doc_.GetAttrName(list->Item(1)), "y");
   EXPECT_EQ(doc_.GetChild(list->Item(0)), 0u);  // an attribute is no place for nodes
@@ -148,7 +148,7 @@ TEST_F(WritableDocTest, RefusesWhatDoesNotFit) {
   EXPECT_EQ(doc_.status(), zhro::kTooLarge);
   EXPECT_GT(count, 30);
   std::unique_ptr<zHroNodeList> list(doc_.GetAttributes(a_));
-  EXPECT_EQ(list->Length(), static_cast<uint32_t>(count));
+  EXPECT_EQ(list->GetLength(), static_cast<uint32_t>(count));
 
   const zHroNode b = Add(a_, std::string(1025, 'b'));
   EXPECT_EQ(doc_.status(), zhro::kTooLarge);
@@ -171,12 +171,12 @@ TEST_F(WritableDocTest, FindsElementsByName) {
   for (const auto& [from, name, found] : cases) {
     SCOPED_TRACE(name);
     std::unique_ptr<zHroNodeList> list(doc_.GetElementsByTagName(from, name));
-    ASSERT_EQ(list->Length(), found.size());
+    ASSERT_EQ(list->GetLength(), found.size());
     for (uint32_t i = 0; i < found.size(); ++i) EXPECT_EQ(list->Item(i), found[i]);
   }
   zHroNodeList* list = nullptr;
   EXPECT_EQ(doc_.GetElementsByTagName2(a_, "abc", 2, &list), 0);  // not terminated
-  EXPECT_EQ(std::unique_ptr<zHroNodeList>(list)->Length(), 2u);
+  EXPECT_EQ(std::unique_ptr<zHroNodeList>(list)->GetLength(), 2u);
   EXPECT_EQ(doc_.GetElementsByTagName2(a_, "abc", 0, &list), zhro::kInvalidArgument);
   EXPECT_EQ(doc_.GetElementsByTagName(0, "a"), nullptr);
 }

@@ -26,7 +26,7 @@ class Recorder : public EventRecorder {
  public:
   int32_t startElement(void* ctx, const char* name, int32_t length,
                        AttributeList& attributes) override {
-    if (const Attr* attr = attributes.GetAttribute("id")) {
+    if (const Attr* attr = attributes.GetAttribute("identity", 2)) {
       id = {attr->GetValue(), static_cast<size_t>(attr->GetValueLength())};
     }
     return EventRecorder::startElement(ctx, name, length, attributes);
@@ -147,6 +147,19 @@ TEST(RawParserMemoryTest, OutlivesTheLibraryInstanceOnItsOwnMemory) {
   EXPECT_EQ(ParseText(early, "</b></a>"), 0);
   late.Terminate();
   EXPECT_EQ(allocator.blocks, 0);
+}
+
+TEST(RawParserTest, AHandlerMayDropTheDocument) {
+  struct : EventRecorder {
+    int32_t startElement(void*, const char* name, int32_t, AttributeList&) override {
+      return *name == 'b' ? parser.Reset() : 0;
+    }
+    Parser parser;
+  } handler;
+  ASSERT_EQ(handler.parser.Initialize(nullptr), 0);
+  handler.parser.SetHandler(&handler);
+  EXPECT_EQ(ParseText(handler.parser, "<a><b>text</b>more", false), kMoreInput);
+  EXPECT_EQ(ParseText(handler.parser, "<c/>"), 0) << "a new document";
 }
 
 }  // namespace

@@ -2,7 +2,10 @@
 
 #include <vector>
 
+#include "base/byte_reader.h"
+#include "base/hex.h"
 #include "net/libnet/info/own_network_fixture.h"
+#include "net/libnet/info/sysctl.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
 
@@ -64,6 +67,23 @@ TEST_F(Routes, ListsComeFromTheMainPoolAndGoBack) {
   EXPECT_EQ(size(KRO_NET_IF_WLAN0), 1);
   EXPECT_EQ(size(KRO_NET_IF_ALL), 0);
   EXPECT_EQ(*kroNetErrnoLoc(), 201);
+}
+
+TEST_F(Routes, AreTheKernelsOneTable) {
+  const int32_t name[] = {4, 17, 0, 2, 5, 0};
+  size_t size = 0;
+  EXPECT_EQ(Code(kroNetSysctl(name, 5, nullptr, &size, nullptr, 0)), 0x80410102);
+  ASSERT_EQ(kroNetSysctl(name, 6, nullptr, &size, nullptr, 0), 0);
+  std::vector<uint8_t> table(size--);
+  EXPECT_EQ(Code(kroNetSysctl(name, 6, table.data(), &size, nullptr, 0)), 0x8041010c);
+  ASSERT_EQ(kroNetSysctl(name, 6, table.data(), &size, nullptr, 0), 0);
+
+  std::vector<std::string> destinations;
+  for (base::ByteReader messages(table); messages.left() > 0 && messages.ok();) {
+    const auto rest = messages.Block(messages.Little<uint16_t>() - 2);
+    destinations.push_back(base::ToHex(rest.subspan(90 + 4, 4)));
+  }
+  EXPECT_THAT(destinations, testing::ElementsAre("0a010000", "0a070000", "0a080000", "0a070009"));
 }
 
 }  // namespace

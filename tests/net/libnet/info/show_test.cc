@@ -12,6 +12,7 @@
 #include "net/libnet/info/own_network_fixture.h"
 #include "net/libnet/info/printout.h"
 #include "net/libnet/resolver/dns_servers.h"
+#include "support/output.h"
 
 namespace {
 
@@ -24,9 +25,8 @@ using testing::StartsWith;
 using Show = OwnNetworkTest;
 
 std::string Output(const std::function<int32_t()>& printer, uint32_t expected_result = 0) {
-  testing::internal::CaptureStdout();
-  const uint32_t result = Code(printer());
-  const std::string output = testing::internal::GetCapturedStdout();
+  uint32_t result = 0;
+  const std::string output = CapturedOutput([&] { result = Code(printer()); });
   EXPECT_EQ(result, expected_result);
   return output;
 }

@@ -13,14 +13,10 @@
 #include <thread>
 #include <vector>
 
+#include "support/output.h"
+
 namespace qam::memory {
 namespace {
-
-std::string Printed(const std::function<void()>& work) {
-  testing::internal::CaptureStdout();
-  work();
-  return testing::internal::GetCapturedStdout();
-}
 
 // Built before all that other dynamic initialisers set up.
 __attribute__((init_priority(101))) HeapAllocator early_heap(nullptr, 4096, "early", nullptr);
@@ -81,7 +77,7 @@ TEST(HeapAllocatorTest, SaysWhatItCouldNotAllocate) {
   };
   for (const Failure& failure : failures) {
     EXPECT_EQ(
-        Printed([&] { EXPECT_EQ(failure.allocate(), nullptr); }),
+        CapturedOutput([&] { EXPECT_EQ(failure.allocate(), nullptr); }),
         "[KroQam] warning : couldn't allocate memory " + failure.size + " bytes (name = small)\n");
   }
   EXPECT_EQ(heap.used_bytes(), used);
@@ -89,7 +85,7 @@ TEST(HeapAllocatorTest, SaysWhatItCouldNotAllocate) {
 
   const HeapAllocator::Option quiet = {.reserved = {}, .quiet = true, .second_flag = false};
   HeapAllocator quiet_heap(nullptr, 100'000, "quiet", &quiet);
-  EXPECT_EQ(Printed([&] { EXPECT_EQ(quiet_heap.kro_qam_malloc(300'000), nullptr); }), "");
+  EXPECT_EQ(CapturedOutput([&] { EXPECT_EQ(quiet_heap.kro_qam_malloc(300'000), nullptr); }), "");
 }
 
 TEST(HeapAllocatorTest, ClearsAndAligns) {
@@ -111,7 +107,7 @@ TEST(HeapAllocatorTest, ClearsAndAligns) {
 TEST(HeapAllocatorTest, LivesInTheCallersBlock) {
   std::vector<char> memory(1'000, 'x');
   for (const uint32_t size : {1'000, 100, 0}) {
-    const std::string printed = Printed([&] {
+    const std::string printed = CapturedOutput([&] {
       HeapAllocator heap(memory.data(), size, "external", nullptr);
       void* base = nullptr;
       uint32_t rounded = 0;
@@ -133,7 +129,7 @@ TEST(HeapAllocatorTest, LivesInTheCallersBlock) {
 TEST(HeapAllocatorTest, ConstructsWithoutMemory) {
   const rlimit limit = {1 << 30, 1 << 30};
   ASSERT_EQ(setrlimit(RLIMIT_AS, &limit), 0);
-  EXPECT_EQ(Printed([&] {
+  EXPECT_EQ(CapturedOutput([&] {
               HeapAllocator heap(nullptr, 0x7fffff01, "huge", nullptr);
               EXPECT_EQ(heap.kro_qam_malloc(1), nullptr);
               EXPECT_EQ(heap.GetFreeSize(), 0);
@@ -220,18 +216,19 @@ TEST(HeapAllocatorTest, DumpsTheListOfHeaps) {
       "Dump All HeapAllocator(s)\n"
       " # Addr           Size     Free(%)         Peak(%)     Name\n";
   const auto dump = [] { HeapAllocator::DoCommand(nullptr, nullptr); };
-  EXPECT_EQ(Printed(dump), head + "   - no heap allocator created.\n");
+  EXPECT_EQ(CapturedOutput(dump), head + "   - no heap allocator created.\n");
 
   HeapAllocator first(nullptr, 100'000, "first", nullptr);
   HeapAllocator::initializeAllocatorList(&first);
   {
     HeapAllocator second(nullptr, 200'000, "second", nullptr);
     EXPECT_TRUE(HeapAllocator::is_register_allocator(&second));
-    EXPECT_THAT(Printed(dump), testing::MatchesRegex(
-                                   ".*\n 0 0x[0-9a-f]+   100000 .*%\\)        0\\( 0.0%\\) first\n"
-                                   " 1 0x[0-9a-f]+   200000 .*%\\)        0\\( 0.0%\\) second\n"));
+    EXPECT_THAT(
+        CapturedOutput(dump),
+        testing::MatchesRegex(".*\n 0 0x[0-9a-f]+   100000 .*%\\)        0\\( 0.0%\\) first\n"
+                              " 1 0x[0-9a-f]+   200000 .*%\\)        0\\( 0.0%\\) second\n"));
   }
-  EXPECT_THAT(Printed(dump), testing::Not(testing::HasSubstr("second")));
+  EXPECT_THAT(CapturedOutput(dump), testing::Not(testing::HasSubstr("second")));
   HeapAllocator::finalizeAllocatorList(&first);
   EXPECT_FALSE(HeapAllocator::is_register_allocator(&first));
 }

@@ -10,8 +10,8 @@
 #include <map>
 #include <stdexcept>
 
-#include "lab/certificates.h"
 #include "ssl/ca_directory.h"
+#include "ssl/ca_list_maker/certificates.h"
 #include "system/digest/sha1.h"
 
 namespace {
@@ -39,17 +39,17 @@ std::string EntryText(const std::string& pem) {
   return text;
 }
 
-lab::Credential MakeUpAuthority(int32_t position) {
-  lab::CertificateOrder order = {.name = "Lab Root " + std::to_string(position),
+ssl::Credential MakeUpAuthority(int32_t position) {
+  ssl::CertificateOrder order = {.name = "Lab Root " + std::to_string(position),
                                  .is_authority = true};
   const auto fixed = kFixedPlaces.find(position);
   if (fixed == kFixedPlaces.end()) {
-    order.key = lab::MakeEllipticKey();
-    return lab::MakeCertificate(order);
+    order.key = ssl::MakeEllipticKey();
+    return ssl::MakeCertificate(order);
   }
   // With an RSA key, whose signatures all have one length, only the comment changes the size.
   for (;;) {
-    const lab::Credential authority = lab::MakeCertificate(order);
+    const ssl::Credential authority = ssl::MakeCertificate(order);
     const size_t length = EntryText(authority.certificate).size();
     if (length >= fixed->second.length) return authority;
     order.key = authority.key;
@@ -59,10 +59,10 @@ lab::Credential MakeUpAuthority(int32_t position) {
 
 std::string CertificateAt(const std::filesystem::path& authorities, int32_t position) {
   const std::filesystem::path stem = authorities / std::to_string(position);
-  lab::Credential authority = lab::ReadCredential(stem);
+  ssl::Credential authority = ssl::ReadCredential(stem);
   if (authority.certificate.empty()) {
     authority = MakeUpAuthority(position);
-    lab::WriteCredential(authority, stem);
+    ssl::WriteCredential(authority, stem);
   }
   return authority.certificate;
 }

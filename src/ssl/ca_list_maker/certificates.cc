@@ -1,4 +1,4 @@
-#include "lab/certificates.h"
+#include "ssl/ca_list_maker/certificates.h"
 
 #include <openssl/err.h>
 #include <openssl/pem.h>
@@ -9,7 +9,7 @@
 
 #include "ssl/x509.h"
 
-namespace lab {
+namespace ssl {
 namespace {
 
 using ssl::Owned;
@@ -110,4 +110,4 @@ Credential ReadCredential(const std::filesystem::path& stem) {
   return {ReadFile(stem.string() + ".pem"), ReadFile(stem.string() + ".key")};
 }
 
-}  // namespace lab
+}  // namespace ssl
