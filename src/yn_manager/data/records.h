@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "yn/ynext/yn_id.h"
+#include "yn/ynext/util/ids.h"
 
 enum KroYnSigninState : int32_t {
   KRO_YN_SIGNIN_STATE_UNKNOWN = 0,

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "yn/ynext/yn_id.h"
+#include "yn/ynext/util/ids.h"
 
 // "Alice@ab.gb.yn.DOMAIN/kx9". KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, with nothing written, for
 // what does not convert or does not fit.
