@@ -21,6 +21,11 @@ int32_t ResultOfKitError(unsigned long error) {
   return is_alert ? kAlert : kKitFailure;
 }
 
+// With a part of its header, or with the header and not all that this announces.
+bool IsInsideRecord(const SSL* ssl) {
+  return SSL_has_pending(ssl) || std::string_view(SSL_rstate_string(ssl)) == "RB";
+}
+
 }  // namespace
 
 Session::Session(const Kit& kit, int32_t socket, Verification& verification)
@@ -75,6 +80,7 @@ Step Session::Explain(int result) {
     case SSL_ERROR_WANT_WRITE:
       return {kWouldBlock, platform::Transfer::kSend};
     case SSL_ERROR_ZERO_RETURN:
+      if (link_.ended && IsInsideRecord(ssl_.get())) return {failure_ = kKitFailure};
       return {kPeerClosed};
     case SSL_ERROR_SYSCALL:
       // No failure of the session: after a refused send, the server's answer can still be read.

@@ -299,4 +299,19 @@ TEST_F(SslTest, HandshakesRunSideBySideWhileRootsAreReloaded) {
   EXPECT_EQ(PoolInUse(), before);
 }
 
+TEST_F(SslTest, ARecordThatIsCutIsNoEnd) {
+  for (const size_t size : {2, 5, 20}) {
+    lab::TlsPeer peer(good_server_);
+    const Client client(context_, peer.port());
+    peer.Accept();
+    auto server = Meanwhile([&] { return peer.Handshake(); });
+    ASSERT_EQ(kroSslConnect(client.id), 0);
+    ASSERT_TRUE(server.get());
+    peer.SendRaw(peer.Encrypt("the rest of a body").substr(0, size));
+    peer.Disconnect();
+    char byte;
+    EXPECT_LT(kroSslRecv(client.id, &byte, 1), 0) << size;
+  }
+}
+
 }  // namespace

@@ -7,12 +7,22 @@
 
 namespace http {
 
+constexpr size_t kMostLineBytes = 64 << 10;
+
 int32_t ChunkDecoder::Read(Transport& transport, std::span<char> room) {
+  return ReadAtLeast(room.size(), transport, room);
+}
+
+int32_t ChunkDecoder::ReadSome(Transport& transport, std::span<char> room) {
+  return ReadAtLeast(1, transport, room);
+}
+
+int32_t ChunkDecoder::ReadAtLeast(size_t least, Transport& transport, std::span<char> room) {
   if (ended()) return kNotConnected;
   room = room.first(std::min<size_t>(room.size(), INT32_MAX));
   size_t written = 0;
   int32_t result = failure_;
-  while (result >= 0 && written < room.size() && !ended()) {
+  while (result >= 0 && written < std::min(least, room.size()) && !ended()) {
     result =
         state_ == State::kData ? ReadData(transport, room.subspan(written)) : ReadLines(transport);
     if (result > 0) written += result;
@@ -25,6 +35,7 @@ int32_t ChunkDecoder::ReadData(Transport& transport, std::span<char> room) {
   const int32_t size = transport.Receive(room.first(std::min<size_t>(room.size(), left_)));
   if (size <= 0) return size == 0 ? kBadResponse : size;
   left_ -= size;
+  line_bytes_ = 0;
   if (left_ == 0) state_ = State::kDataEnd;
   return size;
 }
@@ -37,7 +48,8 @@ int32_t ChunkDecoder::ReadLines(Transport& transport) {
     if (!TakeLine(received)) return kBadResponse;
   }
   transport.Consume(size - received.size());
-  return 0;
+  line_bytes_ += size - received.size();
+  return line_bytes_ > kMostLineBytes ? kBadResponse : 0;
 }
 
 // Takes at least one byte, and none of the next line. False if the line is damaged.
@@ -54,9 +66,9 @@ bool ChunkDecoder::TakeLine(std::string_view& received) {
   if (state_ == State::kExtension) return BeginChunk();
   if (state_ == State::kDataEnd) {
     state_ = State::kSize;
-  } else if (empty) {
-    state_ = State::kEnded;
+    return empty;
   }
+  if (empty) state_ = State::kEnded;
   return true;
 }
 

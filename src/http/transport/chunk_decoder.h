@@ -4,7 +4,8 @@
 //   "0" CR LF   any lines   CR LF                 at the end
 //
 // Before the space or the CR stand at most 10 characters, of which those after the digits are
-// ignored. A chunk has less than 2 GiB. Results: http/http_error.h.
+// ignored. A chunk has less than 2 GiB, and the lines between two have at most 64 KiB.
+// Results: http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -27,12 +28,18 @@ class ChunkDecoder {
   // the end.
   int32_t Read(Transport& transport, std::span<char> room);
 
+  // The same, but it stops as soon as it has written anything.
+  int32_t ReadSome(Transport& transport, std::span<char> room);
+
+  // A chunk has been announced and not all of it has been read.
+  bool in_chunk() const { return state_ == State::kData; }
   // The last chunk and the lines after it have been read.
   bool ended() const { return state_ == State::kEnded; }
 
  private:
   enum class State { kSize, kExtension, kLineFeed, kData, kDataEnd, kTrailer, kEnded };
 
+  int32_t ReadAtLeast(size_t least, Transport& transport, std::span<char> room);
   int32_t ReadData(Transport& transport, std::span<char> room);
   int32_t ReadLines(Transport& transport);
   bool TakeLine(std::string_view& received);
@@ -44,6 +51,7 @@ class ChunkDecoder {
   size_t size_length_ = 0;
   uint32_t left_ = 0;  // of the chunk's data
   LineSkipper line_;
+  size_t line_bytes_ = 0;  // since the last data
   int32_t failure_ = 0;
 };
 

@@ -14,6 +14,7 @@ namespace http {
 namespace {
 
 constexpr int kWindowBitsOfEitherFormat = 32 + MAX_WBITS;
+constexpr Bytef kFirstOfMember = 0x1f;
 
 // A memory resource wants to be told a block's size again, and zlib doesn't: it stands in front.
 constexpr size_t kPrefix = alignof(std::max_align_t);
@@ -69,8 +70,14 @@ int32_t GzipDecoder::Read(std::span<char> room, const Source& source) {
   room = room.first(std::min<size_t>(room.size(), INT32_MAX));
   std::span<char> rest = room;
   int32_t result = failure_;
-  while (result >= 0 && !rest.empty() && !ended_) {
-    result = stream_ == nullptr ? Begin() : HasBufferedBytes() ? Inflate(rest) : Refill(source);
+  while (result >= 0 && (!rest.empty() || between_members_) && !ended_) {
+    if (stream_ == nullptr) {
+      result = Begin();
+    } else if (!HasBufferedBytes()) {
+      result = Refill(source);
+    } else {
+      result = between_members_ ? NextMember() : Inflate(rest);
+    }
   }
   if (result < 0 && result != kWouldBlock) failure_ = result;
   if (ended_ || failure_ != 0) Release();
@@ -90,10 +97,17 @@ int32_t GzipDecoder::Begin() try {
 
 int32_t GzipDecoder::Refill(const Source& source) {
   const int32_t size = source(stream_->input);
-  if (size <= 0) return size == 0 ? kBadResponse : size;
+  ended_ = size == 0 && between_members_;
+  if (size <= 0) return size == 0 && !ended_ ? kBadResponse : size;
   stream_->zlib.next_in = reinterpret_cast<Bytef*>(stream_->input.data());
   stream_->zlib.avail_in = size;
   return 0;
+}
+
+int32_t GzipDecoder::NextMember() {
+  between_members_ = false;
+  ended_ = *stream_->zlib.next_in != kFirstOfMember;
+  return ResultOfZlib(inflateReset(&stream_->zlib));
 }
 
 // Takes what it has written off the front of `room`.
@@ -103,8 +117,8 @@ int32_t GzipDecoder::Inflate(std::span<char>& room) {
   zlib.avail_out = static_cast<uInt>(room.size());
   const int status = inflate(&zlib, Z_SYNC_FLUSH);
   room = room.last(zlib.avail_out);
-  stream_->cut_off = room.empty();
-  ended_ = status == Z_STREAM_END;
+  between_members_ = status == Z_STREAM_END;
+  stream_->cut_off = room.empty() && !between_members_;
   return ResultOfZlib(status);
 }
 

@@ -1,4 +1,5 @@
-// Decodes a body in the gzip or the zlib format. Results: http/http_error.h.
+// Decodes a body in the gzip or the zlib format. A gzip body may have several members; what
+// else follows the first is ignored. Results: http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +29,9 @@ class GzipDecoder {
   // kBadResponse for damaged data, and when the source ends before the stream does.
   int32_t Read(std::span<char> room, const Source& source);
 
-  // The stream's own end has come, and its checksum was right. The source may have more.
+  // A member has ended with the right checksum, and it is not yet known whether another follows.
+  bool between_members() const { return between_members_; }
+  // None does. The source may have more.
   bool ended() const { return ended_; }
   // The one that stays, or 0.
   int32_t failure() const { return failure_; }
@@ -40,12 +43,14 @@ class GzipDecoder {
 
   int32_t Begin();
   int32_t Refill(const Source& source);
+  int32_t NextMember();
   int32_t Inflate(std::span<char>& room);
   void Release();
 
   std::pmr::memory_resource* const memory_;
   const size_t input_size_;
   Stream* stream_ = nullptr;  // in `memory_`
+  bool between_members_ = false;
   bool ended_ = false;
   int32_t failure_ = 0;
 };

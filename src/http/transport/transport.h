@@ -67,6 +67,7 @@ class Transport {
 
   // For all later steps, on this socket and the next. Costs nothing if nothing changes.
   int32_t Configure(const TransportOptions& options);
+  const TransportOptions& options() const { return options_; }
 
   // Finds the peer's address. The resolver, if `host` needs one, lives in the socket layer's pool
   // `net_pool`. In non-blocking mode the lookup goes on inside the waits of the handle that watches

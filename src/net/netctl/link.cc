@@ -49,6 +49,7 @@ int32_t WaitForCable(KroNetCtlContext& context) {
     const int32_t event = _kro_net_ctl_wait_event(context);
     if (!IsCableEvent(event)) return event;
     if (IsPluggedIn(context.interfaces())) return 0;
+    kroNetConfigUpInterface(KRO_NET_IF_ETH0);  // somebody else may have set it down
   }
 }
 

@@ -69,6 +69,11 @@ class EventSet : public SocketWatcher {
     return true;
   }
 
+  void OnAbortWithdrawn(int32_t socket) override {
+    std::erase(aborted_members_, socket);
+    RestWake();
+  }
+
   void OnActive(int32_t socket) override {
     const auto member = members_.find(socket);
     if (member != members_.end()) Listen(member->second);
@@ -252,6 +257,8 @@ int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_micr
     if (reported != 0 || (ready.empty() && Clock::now() >= deadline)) return reported;
   }
 }
+
+void WithdrawAbortEvent(int32_t id) { SocketTable::Get().WithdrawAbort(id); }
 
 int32_t AbortEventSet(int32_t set) {
   SocketTable& table = SocketTable::Get();

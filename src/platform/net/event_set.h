@@ -45,6 +45,8 @@ int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_micr
 
 // Ends one wait with -kAborted, whatever is ready: the current one, or else the next.
 int32_t AbortEventSet(int32_t set);
+// No set reports an abort of this id that it has not reported yet.
+void WithdrawAbortEvent(int32_t id);
 
 // A resolver id. Of the name 31 characters count.
 int32_t OpenResolverId(const char* name);

@@ -165,8 +165,12 @@ void InterfaceMonitor::Update() {
   }
   for (const auto& [index, interface] : interfaces_) {
     if (!before.contains(index)) PostLocked(kAllInterfaces, kInterfaceAppeared, 0);
+    // Whoever waits for a cable would wait for good.
+    const bool set_down = interface.type == kEthernet && before.contains(index) &&
+                          (before.at(index).flags & ~interface.flags & kUpFlag) != 0;
     for (InterfaceEvents* receiver : receivers_) {
-      if (receiver->interface_index_ != index || receiver->link_ == HasLink(interface)) continue;
+      if (receiver->interface_index_ != index) continue;
+      if (receiver->link_ == HasLink(interface) && !set_down) continue;
       receiver->link_ = HasLink(interface);
       Give(receiver, LinkEvent(interface));
     }

@@ -104,6 +104,13 @@ int32_t SocketTable::Abort(int32_t id, bool for_good) {
   return awaited ? 0 : -kNothingToAbort;
 }
 
+void SocketTable::WithdrawAbort(int32_t id) {
+  base::Lock hold(lock);
+  for (auto& [unused, other] : sockets_) {
+    if (other.watcher) other.watcher->OnAbortWithdrawn(id);
+  }
+}
+
 void SocketTable::Activate(int32_t id) {
   base::Lock hold(lock);
   Socket* const socket = Find(id);

@@ -37,6 +37,7 @@ class SocketWatcher {
   virtual void OnClose(int32_t socket) = 0;
   // Whether it watches the socket.
   virtual bool OnAbort(int32_t socket) = 0;
+  virtual void OnAbortWithdrawn(int32_t) {}
   // A TCP socket that was idle until now.
   virtual void OnActive(int32_t socket) = 0;
 };
@@ -84,6 +85,7 @@ class SocketTable {
 
   int32_t Close(int32_t id) EXCLUDES(lock);
   int32_t Abort(int32_t id, bool for_good) EXCLUDES(lock);
+  void WithdrawAbort(int32_t id) EXCLUDES(lock);
   // Says that a TCP socket isn't idle any more.
   void Activate(int32_t id) EXCLUDES(lock);
   // Takes a call off the socket's waiters. Close waits for the last.

@@ -169,7 +169,9 @@ TEST_F(AbortTest, EndsACallThatAServerKeepsBusy) {
     ScriptedServer server([&](Peer& peer) {
       peer.ReadRequest();
       peer.Send(flood.first);
-      while (peer.Send(flood.second)) ++sent;
+      // Slowly, or the bounds on such answers would end the call first.
+      for (; peer.Send(flood.second); ++sent)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
     });
     const int32_t request = NewGet(Connect(server.Url()));
     auto finished = std::async(std::launch::async, [&] {
@@ -177,7 +179,7 @@ TEST_F(AbortTest, EndsACallThatAServerKeepsBusy) {
       const uint32_t result = Send(request);
       return result != 0 ? result : Read(request, body);
     });
-    EXPECT_TRUE(Eventually([&] { return sent > 2000; }));
+    EXPECT_TRUE(Eventually([&] { return sent > 2; }));
     EXPECT_EQ(kroHttpAbortRequest(request), 0);
     EXPECT_EQ(finished.get(), 0x80431080) << flood.second;
   }

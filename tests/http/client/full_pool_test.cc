@@ -37,6 +37,7 @@ class FullPoolTest : public ClientTest {
     if (request.starts_with("GET /redirect")) {
       return Response(301, "", "Location: /" + Letters(4000) + "\r\n");
     }
+    if (request.starts_with("GET /echo")) return Response(200, request);
     const bool sets = request.starts_with("GET /cookie");
     return Response(200, "plain", sets ? "Set-Cookie: a=" + Letters(4000) + "\r\n" : "");
   }
@@ -46,7 +47,14 @@ class FullPoolTest : public ClientTest {
   }};
 };
 
-TEST_F(FullPoolTest, CookiesCostOneRequestAndNoMore) { ExpectRecoveryFrom("cookie"); }
+TEST_F(FullPoolTest, ACookieWithoutRoomIsDroppedAndNothingElse) {
+  ASSERT_EQ(kroHttpAddCookie(context_, server_.Url().c_str(), "first=kept", 0), 0);
+  for (int i = 0; i < 30; i++) {
+    ASSERT_EQ(Get(server_.Url("/cookie" + std::to_string(i) + "/")), "plain") << i;
+  }
+  EXPECT_EQ(Get(server_.Url("/gzip")), Letters(50'000));
+  EXPECT_THAT(Get(server_.Url("/echo")), testing::HasSubstr("first=kept"));
+}
 
 TEST_F(FullPoolTest, RedirectsCostOneRequestAndNoMore) { ExpectRecoveryFrom("redirect"); }
 

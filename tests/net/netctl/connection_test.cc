@@ -8,6 +8,7 @@
 #include "net/netctl/ryx_callback.h"
 #include "platform/clock.h"
 #include "platform/net/interface_events.h"
+#include "support/eventually.h"
 #include "support/scripted_pppd.h"
 
 namespace {
@@ -92,6 +93,18 @@ TEST_F(ConnectionTest, WithAStaticAddress) {
   ASSERT_TRUE(Connects(kroNetCtlConnectConfHul(&bare)));
   EXPECT_THAT(Addresses(),
               ElementsAre("10.8.0.7", "255.255.255.0", "0.0.0.0", "0.0.0.0", "0.0.0.0"));
+}
+
+TEST_F(ConnectionTest, SetsItsInterfaceUpAgainWhileItWaitsForACable) {
+  lab::Run("ip -n world link set srv0 down");
+  Init();
+  ASSERT_EQ(kroNetCtlConnectHul(), 0);
+  for (int round = 0; round < 2; ++round) {
+    ASSERT_TRUE(Eventually([] { return IsUp("eth0"); }));
+    lab::Run("ip link set eth0 down");
+  }
+  lab::Run("ip -n world link set srv0 up");
+  EXPECT_TRUE(steps_.Follow({kRequested, kLinkUp}));
 }
 
 TEST_F(ConnectionTest, WaitsForACableAndThenForAServer) {

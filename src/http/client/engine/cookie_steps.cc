@@ -1,5 +1,6 @@
 #include "http/client/engine/cookie_steps.h"
 
+#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -19,6 +20,13 @@ bool MayStore(const Request& request, std::string_view value) {
   const auto [ask, argument] = request.settings.on_cookie_in;
   return ask == nullptr || ask(request.id, request.Url().c_str(), value.data(),
                                static_cast<uint32_t>(value.size()), argument) == 0;
+}
+
+// The jar's limits know nothing of the pool, of which a request needs most for a gzip decoder.
+bool FitsPool(const Context& context, const Cookie& cookie) {
+  const size_t free = context.pool->GetFreeSize();
+  const size_t for_requests = std::min<size_t>(48 << 10, (free + context.pool->used_bytes()) / 2);
+  return free >= cookie.Length() + for_requests;
 }
 
 }  // namespace
@@ -47,7 +55,9 @@ int32_t StoreCookies(Request& request) {
     std::pmr::string domain(request.context.memory);
     const auto cookie =
         parseCookie(*value, request.connection().host, PathAlone(request.path), domain);
-    if (cookie && limits.Admit(*cookie) && MayStore(request, *value)) jar.Insert(*cookie);
+    if (cookie && limits.Admit(*cookie) && MayStore(request, *value) &&
+        FitsPool(request.context, *cookie))
+      jar.Insert(*cookie);
   }
   return 0;
 }

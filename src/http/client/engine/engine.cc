@@ -41,9 +41,8 @@ int32_t Step(Request& request) {
 
 // Whether a step's failure may mean no more than that the server had given up the kept socket.
 bool BlamesOldSocket(const Request& request, int32_t failure) {
-  if (!request.socket_in_doubt) return false;
-  // The server may still be at work on a request that it has got whole.
-  if (failure == kTimedOut) return request.state != kAwaitingResponse;
+  // After a time-out the server may be alive, and at work on what it has got.
+  if (!request.socket_in_doubt || failure == kTimedOut) return false;
   return failure != kWouldBlock && failure != kAborted && failure != net::kAborted &&
          failure != kNoMemory && failure != kBadArgument && failure != kBadMethod;
 }

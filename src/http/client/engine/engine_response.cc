@@ -11,6 +11,9 @@ namespace {
 
 using enum RequestState;
 
+// No time-out ends a server that keeps talking.
+constexpr int32_t kMostInterimResponses = 100;
+
 // Shows the next bytes of a header, which there must be.
 int32_t PeekHeader(Request& request, std::string_view& bytes, size_t at_least) {
   const int32_t size = request.transport().Peek(bytes, at_least);
@@ -36,6 +39,12 @@ int32_t ReceiveHeaderBytes(Request& request) {
   return 0;
 }
 
+// Each piece costs a call to the socket, so they are larger where the pool has room to spare.
+size_t GzipInputSize(const Request& request) {
+  const bool roomy = request.response.gzip && request.context.pool->GetFreeSize() >= (128 << 10);
+  return std::max<size_t>(request.settings.receive_block_size, roomy ? 32 << 10 : 0);
+}
+
 bool WantsToKeepSocket(const Request& request) {
   return request.settings.keep_alive && !request.response.close &&
          !request.body->ends_with_connection();
@@ -54,7 +63,9 @@ int32_t ReceiveHeader(Request& request, const RequestHead& head) {
     request.response_header.Clear();
   }
   if (const int32_t result = ReceiveHeaderBytes(request); result < 0) return result;
-  return ReadResponseFields(request.response_header.text(), head, request.response);
+  const int32_t result = ReadResponseFields(request.response_header.text(), head, request.response);
+  const bool interim = result == 0 && request.response.interim();
+  return interim && ++request.interim_responses > kMostInterimResponses ? kBadResponse : result;
 }
 
 int32_t AwaitResponse(Request& request) {
@@ -63,7 +74,7 @@ int32_t AwaitResponse(Request& request) {
   if (request.response.interim()) return kGoOn;
   // Before a redirect can change the method.
   request.body.emplace(request.response, request.method, request.context.memory,
-                       request.settings.receive_block_size);
+                       GzipInputSize(request));
   return GoTo(request, kEvaluating);
 }
 

@@ -121,6 +121,7 @@ class Request {
   };
   Upload upload;
 
+  int32_t interim_responses = 0;
   ResponseBlock response_header;
   ResponseFields response;  // its texts lie in the header
   std::optional<ResponseBody> body;

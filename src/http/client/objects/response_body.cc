@@ -10,6 +10,9 @@ namespace {
 constexpr int32_t kNoContent = 204;
 constexpr int32_t kNotModified = 304;
 
+constexpr uint32_t kPatienceAfterMember = 500'000;  // microseconds
+constexpr size_t kMostSkipped = 256 << 10;
+
 }  // namespace
 
 ResponseBody::ResponseBody(const ResponseFields& fields, KroHttpMethods method,
@@ -28,20 +31,32 @@ ResponseBody::ResponseBody(const ResponseFields& fields, KroHttpMethods method,
 
 int32_t ResponseBody::Read(Transport& transport, std::span<char> room) {
   if (!gzip_) return readBlock(transport, room);
-  const int32_t result =
-      gzip_->Read(room, [&](std::span<char> input) { return ReadOnce(transport, input); });
-  if (gzip_->ended() && !ends_with_connection()) {
-    // The last chunk may still be on its way. If that is not all, the connection isn't freed.
-    char rest[128];
-    readBlock(transport, rest);
-  }
-  return result;
+  return gzip_->Read(room, [&](std::span<char> input) {
+    const bool announced = left_ || (chunks_ && chunks_->in_chunk());
+    return gzip_->between_members() && !announced ? ReadAfterMember(transport, input)
+                                                  : ReadOnce(transport, input);
+  });
+}
+
+// All that has come is whole. A server that then neither goes on nor ends the body properly costs
+// a moment, and the connection.
+int32_t ResponseBody::ReadAfterMember(Transport& transport, std::span<char> room) {
+  const TransportOptions usual = transport.options();
+  TransportOptions impatient = usual;
+  impatient.receive_timeout = kPatienceAfterMember;
+  transport.Configure(impatient);
+  const int32_t size = ReadOnce(transport, room);
+  transport.Configure(usual);
+  const bool no_more = size == kTimedOut || size == kBadResponse;
+  return no_more && !(chunks_ && chunks_->in_chunk()) ? 0 : size;
 }
 
 int32_t ResponseBody::Skip(Transport& transport) {
   char dropped[1024];
   while (!wire_ended_) {
-    if (const int32_t result = ReadOnce(transport, dropped); result < 0) return result;
+    const int32_t size = ReadOnce(transport, dropped);
+    if (size < 0) return size;
+    if ((skipped_ += size) > kMostSkipped) return kBadResponse;
   }
   return 0;
 }
@@ -62,7 +77,7 @@ int32_t ResponseBody::readBlock(Transport& transport, std::span<char> room) {
 int32_t ResponseBody::ReadOnce(Transport& transport, std::span<char> room) {
   if (wire_ended_) return 0;
   if (chunks_) {
-    const int32_t size = chunks_->Read(transport, room);
+    const int32_t size = chunks_->ReadSome(transport, room);
     wire_ended_ = chunks_->ended();
     return size;
   }

@@ -25,7 +25,7 @@ class ResponseBody {
   // first. kWouldBlock and every failure is only returned by a call that has written nothing.
   // `room` is less than 2 GiB.
   int32_t Read(Transport& transport, std::span<char> room);
-  // Drops all that is left on the wire; 0 when that is done.
+  // Drops all that is left on the wire; 0 when that is done, kBadResponse if it is too much.
   int32_t Skip(Transport& transport);
 
   // Read has given all.
@@ -41,10 +41,12 @@ class ResponseBody {
  private:
   int32_t readBlock(Transport& transport, std::span<char> room);
   int32_t ReadOnce(Transport& transport, std::span<char> room);
+  int32_t ReadAfterMember(Transport& transport, std::span<char> room);
 
   std::optional<uint64_t> left_;  // of a body with a length
   std::optional<ChunkDecoder> chunks_;
   std::optional<GzipDecoder> gzip_;
+  size_t skipped_ = 0;
   bool wire_ended_ = false;
   int32_t wire_failure_ = 0;
 };

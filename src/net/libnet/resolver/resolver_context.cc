@@ -32,6 +32,8 @@ int32_t ResolverContext::Start(const Request& request) {
     return kAborted;
   }
   if (busy()) return kResolverBusy;
+  // It would pass for the end of this lookup.
+  if (last_result_ == kAborted) platform::WithdrawAbortEvent(id_.get());
   ever_started_ = true;
   last_result_ = 0;
 

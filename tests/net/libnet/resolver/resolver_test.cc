@@ -229,4 +229,13 @@ TEST_F(SlowConnectionTest, AConnectionThatNeverStandsIsGivenUp) {
   EXPECT_EQ(address_, net::Ipv4(1, 2, 3, 9));
 }
 
+TEST_F(ResolverTest, TheNextLookupHearsNothingOfAnAbort) {
+  ScriptedServer server(1, &log_, [](const ServedQuery&) {});
+  ASSERT_EQ(Start("a.lab", kAsync), 0u);
+  ASSERT_EQ(kroNetResolverAbort(resolver_, 0), 0);
+  ASSERT_EQ(Start("b.lab", kAsync), 0u);
+  EXPECT_EQ(NextEvent(0), 0u);
+  EXPECT_EQ(kroNetResolverAbort(resolver_, 0), 0);
+}
+
 }  // namespace
