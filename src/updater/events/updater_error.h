@@ -1,0 +1,71 @@
+// The updater's result codes. Those of the settings, the clock, the HTTP library, the XML parser
+// and the transfer engine pass through.
+#pragma once
+
+#include <cstdint>
+
+#include "base/result.h"
+
+namespace kro::Updater {
+
+// The update list breaks its grammar. The codes from kBadRegion to kBadPreinstVog name the element
+// that lacks an attribute, or has a malformed one.
+constexpr int32_t kBadUpdateType = base::ErrorCode(0x80182200);
+constexpr int32_t kTooLong = base::ErrorCode(0x80182201);
+constexpr int32_t kBadRegion = base::ErrorCode(0x80182202);
+constexpr int32_t kBadSystemRequirement = base::ErrorCode(0x80182203);
+constexpr int32_t kBadSystemExRequirement = base::ErrorCode(0x80182204);
+constexpr int32_t kBadProductRequirement = base::ErrorCode(0x80182205);
+constexpr int32_t kBadSystemVog = base::ErrorCode(0x80182207);
+constexpr int32_t kBadSystemExVog = base::ErrorCode(0x80182208);
+constexpr int32_t kBadPreinstVog = base::ErrorCode(0x8018220a);
+constexpr int32_t kBadRoot = base::ErrorCode(0x8018220c);
+constexpr int32_t kRegionNotListed = base::ErrorCode(0x8018220d);
+constexpr int32_t kUnexpectedChild = base::ErrorCode(0x8018220f);
+constexpr int32_t kMissingChild = base::ErrorCode(0x80182210);
+
+// The checkers and their caches.
+constexpr int32_t kNoResultYet = base::ErrorCode(0x80182211);
+constexpr int32_t kNotInList = base::ErrorCode(0x80182213);
+constexpr int32_t kBadCheckArgument = base::ErrorCode(0x80182242);
+constexpr int32_t kNoListAddress = base::ErrorCode(0x80182243);
+constexpr int32_t kNotCached = base::ErrorCode(0x80182247);
+constexpr int32_t kCacheExpired = base::ErrorCode(0x80182248);
+constexpr int32_t kTooManyRequests = base::ErrorCode(0x80182249);
+constexpr int32_t kCheckCanceled = base::ErrorCode(0x8018224a);
+constexpr int32_t kBadHttpStatus = base::ErrorCode(0x80182260);
+constexpr int32_t kSizeIsChunked = base::ErrorCode(0x80182262);
+constexpr int32_t kSizeNotGiven = base::ErrorCode(0x80182263);
+constexpr int32_t kServerUnavailable = base::ErrorCode(0x80182264);
+
+// The interface, the scheduler and update tasks.
+constexpr int32_t kFailed = base::ErrorCode(0x80182500);
+constexpr int32_t kAlreadyInitialized = base::ErrorCode(0x80182501);
+constexpr int32_t kNotInitialized = base::ErrorCode(0x80182502);
+constexpr int32_t kCannotCreate = base::ErrorCode(0x80182503);
+constexpr int32_t kBadParameter = base::ErrorCode(0x80182504);
+constexpr int32_t kBadState = base::ErrorCode(0x80182505);
+constexpr int32_t kNoSuchTask = base::ErrorCode(0x80182506);
+constexpr int32_t kCanceled = base::ErrorCode(0x80182507);
+constexpr int32_t kRefused = base::ErrorCode(0x80182509);
+
+// The core.
+constexpr int32_t kNoSuchFile = base::ErrorCode(0x80182600);
+constexpr int32_t kBadArgument = base::ErrorCode(0x80182602);
+constexpr int32_t kNoMemory = base::ErrorCode(0x80182603);
+constexpr int32_t kNoUsbStorage = base::ErrorCode(0x80182613);
+constexpr int32_t kHandleCanceled = base::ErrorCode(0x80182614);
+constexpr int32_t kNotSupported = base::ErrorCode(0x80182615);
+
+}  // namespace kro::Updater
+
+// The check of a title's version file.
+constexpr int32_t KRO_GAME_UPDATE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80412801);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_ARGUMENT = base::ErrorCode(0x80412803);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_RESPONSE = base::ErrorCode(0x80412808);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_MISPLACED = base::ErrorCode(0x80412809);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_MALFORMED = base::ErrorCode(0x8041280a);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_BUSY = base::ErrorCode(0x8041280b);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_ABORTED = base::ErrorCode(0x8041280c);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_NO_MEMORY = base::ErrorCode(0x80412881);
+constexpr int32_t KRO_GAME_UPDATE_ERROR_NO_PACKAGE = base::ErrorCode(0x80412882);
