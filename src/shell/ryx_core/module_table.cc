@@ -2,6 +2,7 @@
 
 #include "common_lib/json/json_manager.h"
 #include "net/module/net_module.h"
+#include "shell/ryx_core/dreb_module.h"
 #include "shell/ryx_core/monitor.h"
 #include "system/kernel/process.h"
 #include "system/power_control/power_control.h"
@@ -26,6 +27,7 @@ constexpr Module kModules[] = {
     {"UserService", StartUserService, kroUserServiceTerminate},
     {"Net", netInit, netTerm},
     {"JSON", jsonInit, nullptr},
+    {"DREB", drebInit, drebTerm},
     {"RyxCoreMonitor", bymInit, bymTerm},
 };
 

@@ -6,6 +6,7 @@
 #include "support/child_process.h"
 #include "support/device.h"
 #include "support/device_settings.h"
+#include "support/stored_task.h"
 
 namespace {
 
@@ -35,8 +36,8 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
          {"[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n",
           "[KroRyxCore] KernelRyxInit ", "[KroRyxCore] PowerControl ",
           "[KroRyxCore] KroRyxCoreMain ", "[KroRyxCore] RTC ", "[KroRyxCore] UserService ",
-          "[KroRyxCore] Net ", "[KroRyxCore] JSON ", "[KroRyxCore] RyxCoreMonitor ",
-          "[KroRyxCore] Completed initialization\n",
+          "[KroRyxCore] Net ", "[KroRyxCore] JSON ", "[KroRyxCore] DREB ",
+          "[KroRyxCore] RyxCoreMonitor ", "[KroRyxCore] Completed initialization\n",
           "[KroPowerControl] Periodic Status Report: ", "[KroRyxCore] Start shutdown sequence\n",
           "[ryx shutdown] boot MainSoC. (cause 0x0, data 0x00000000 0 byte)\n"}) {
       position = process.output().find(line, position);
@@ -68,6 +69,27 @@ TEST_F(ProcessTest, StopsByASignalThatComesDuringTheStart) {
   EXPECT_EQ(process.Count("Completed initialization"), 1u) << process.output();
   EXPECT_EQ(process.Count("Start shutdown"), 1u);
   EXPECT_EQ(process.Count("Periodic Status Report"), 0u) << "the main loop has not run";
+}
+
+TEST_F(ProcessTest, RestoresStoredTransfersWithoutChangingTheDisk) {
+  WriteStoredTask(device_, 1, StoredSystemUpdate(0x01700000));
+  WriteStoredTask(device_, 2, StoredDownload(KRO_DREB_TASK_SUB_TYPE_GAME));
+  WriteStoredTask(device_, 3, {{oru::key::kType, 9}});
+  const auto files = [&] {
+    std::map<std::filesystem::path, std::filesystem::file_time_type> times;
+    for (const auto& file :
+         std::filesystem::recursive_directory_iterator(device_.user_partition())) {
+      times[file] = file.last_write_time();
+    }
+    return times;
+  };
+  const auto before = files();
+  ChildProcess process(RYX_CORE);
+  ASSERT_TRUE(process.WaitFor("Completed initialization"));
+  EXPECT_EQ(process.Count("CRITICAL ERROR"), 0u);
+  EXPECT_EQ(process.Count("[DREB]"), 1u) << process.output();
+  EXPECT_EQ(process.Count("[DREB] Task 00000003 : not restored"), 1u);
+  EXPECT_TRUE(files() == before);
 }
 
 TEST_F(ProcessTest, TakesMonitorCommands) {
