@@ -1,7 +1,5 @@
 // The HTTP library beside libcurl and zlib, with the lab's nginx at the other end. The ratios are
 // those of the client's processor time.
-//
-//   lab/network build/release/bench/http_bench
 #include <curl/curl.h>
 #include <malloc.h>
 #include <zlib.h>

@@ -1,7 +1,4 @@
-// Name lookups beside c-ares, against one dnsmasq. Run it inside lab/network:
-//
-//   RYX_DEVICE=build/device lab/network build/release/bench/resolver_bench
-//
+// Name lookups beside c-ares, against one dnsmasq.
 // The times are those of the asking thread. c-ares has no cache before version 1.23: with an older
 // one, "cached" shows what a cache saves.
 #include <ares.h>

@@ -1,7 +1,4 @@
-// The socket layer beside the host's own calls, on the same sockets. Run it inside lab/network,
-// whose cable it uses:
-//
-//   RYX_DEVICE=build/device lab/network build/release/bench/socket_bench
+// The socket layer beside the host's own calls, on the same sockets.
 #include <benchmark/benchmark.h>
 #include <fcntl.h>
 #include <sched.h>

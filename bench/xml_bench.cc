@@ -8,6 +8,7 @@
 
 #include "common_lib/xml/sax/raw_parser.h"
 #include "peer_ratio.h"
+#include "support/files.h"
 
 namespace {
 
@@ -15,8 +16,7 @@ constexpr size_t kChunk = 512;
 
 const std::string& Text() {
   static const std::string text = [] {
-    std::ifstream file("/usr/share/mime/packages/freedesktop.org.xml", std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    return ReadFile("/usr/share/mime/packages/freedesktop.org.xml");
   }();
   return text;
 }

@@ -1,4 +1,6 @@
 // Loading, building and writing an XML document of 100,000 elements in one row, beside pugixml.
+#include <malloc.h>
+
 #include <cstdlib>
 #include <pugixml.hpp>
 #include <string>
@@ -130,4 +132,10 @@ BENCHMARK(PeerLoad)->Name("peer/load")->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) { return RunAgainstPeers(argc, argv); }
+int main(int argc, char** argv) {
+  // As in a heap of the process, memory stays once it was touched. Else the host's page faults
+  // would be most of what is measured.
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, INT32_MAX);
+  return RunAgainstPeers(argc, argv);
+}

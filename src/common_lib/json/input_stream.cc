@@ -10,21 +10,6 @@ void InputStream::Provide() {
   end_ = next_ + 1;
 }
 
-void InputStream::skipWhiteSpace() {
-  int32_t c;
-  do {
-    c = getChar();
-  } while (c == ' ' || c == '\t' || c == '\n' || c == '\r');
-  unGetChar();
-}
-
-bool InputStream::expect(char c) {
-  skipWhiteSpace();
-  if (getChar() == c) return true;
-  unGetChar();
-  return false;
-}
-
 bool InputStream::match(std::string_view word) {
   for (char c : word) {
     if (getChar() == c) continue;

@@ -32,9 +32,20 @@ class InputStream {
   // What the provider last returned.
   int32_t getResult() const { return result_; }
 
-  void skipWhiteSpace();
+  void skipWhiteSpace() {
+    int32_t c;
+    do {
+      c = getChar();
+    } while (c == ' ' || c == '\t' || c == '\n' || c == '\r');
+    unGetChar();
+  }
   // Skips whitespace and takes the next character if it is `c`.
-  bool expect(char c);
+  bool expect(char c) {
+    skipWhiteSpace();
+    if (*next_ != c) return false;
+    ++next_;
+    return true;
+  }
   // Takes the characters of `word`, up to the first that differs.
   bool match(std::string_view word);
 

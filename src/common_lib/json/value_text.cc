@@ -1,6 +1,7 @@
 // How values are written.
 
-#include <cinttypes>
+#include <array>
+#include <charconv>
 #include <cstdio>
 #include <string_view>
 
@@ -10,17 +11,27 @@
 namespace kro::Json {
 namespace {
 
+void AppendWhole(String& out, auto number) {
+  char digits[20];
+  out.append(digits, std::to_chars(digits, std::end(digits), number).ptr - digits);
+}
+
 // Six digits after the point, or none when all six are 0.
 void AppendReal(String& out, double number) {
   char digits[320];  // the largest numbers have 309 digits before the point
-  std::string_view text(digits, snprintf(digits, sizeof(digits), "%f", number));
+  std::string_view text(digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, 6).ptr);
   constexpr std::string_view kNoFraction = ".000000";
   if (text.ends_with(kNoFraction)) text.remove_suffix(kNoFraction.size());
   out.append(text);
 }
 
 bool StandsForItself(unsigned char c) {
-  return c >= 0x20 && c != 0x7F && c != '"' && c != '/' && c != '\\';
+  static constexpr std::array<bool, 256> kTable = [] {
+    std::array<bool, 256> table = {};
+    for (int i = 0x20; i < 256; ++i) table[i] = i != 0x7F && i != '"' && i != '/' && i != '\\';
+    return table;
+  }();
+  return kTable[c];
 }
 
 void AppendEscaped(String& out, unsigned char c) {
@@ -99,7 +110,6 @@ class Serializer {
 }  // namespace
 
 void Value::toString(String& out) const {
-  char digits[24];
   switch (getType()) {
     case ValueType::kNull:
       out += "null";
@@ -108,10 +118,10 @@ void Value::toString(String& out) const {
       out += getBoolean() ? "true" : "false";
       break;
     case ValueType::kInteger:
-      out.append(digits, snprintf(digits, sizeof(digits), "%" PRId64, getInteger()));
+      AppendWhole(out, getInteger());
       break;
     case ValueType::kUInteger:
-      out.append(digits, snprintf(digits, sizeof(digits), "%" PRIu64, getUInteger()));
+      AppendWhole(out, getUInteger());
       break;
     case ValueType::kReal:
       AppendReal(out, getReal());

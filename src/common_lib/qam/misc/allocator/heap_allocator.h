@@ -13,7 +13,7 @@
 
 #include "base/thread_annotations.h"
 #include "common_lib/qam/misc/allocator/memory_allocator.h"
-#include "common_lib/qam/thread/mutex.h"
+#include "base/mutex.h"
 #include "platform/memory_space.h"
 
 namespace qam::memory {
@@ -120,7 +120,7 @@ class HeapAllocator final : public MemoryAllocator {
   void EnterList();
   void LeaveList();
 
-  qam::thread::Mutex mutex_{"KroQamHeapAllocatorMutex"};
+  base::Mutex mutex_;
   platform::MemorySpace* space_ GUARDED_BY(mutex_) = nullptr;
   void* block_;
   uint32_t size_;
