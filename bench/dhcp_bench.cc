@@ -62,7 +62,7 @@ TEST(DhcpBench, LinkUpToAddress) {
   const double peer =
       MedianTime([&] { lab::Run("udhcpc -f -q -n -a500 -i eth0 -s " + script.string()); },
                  [] { lab::Run("ip address flush dev eth0"); });
-  printf("link up to address: %.3f s, udhcpc %.3f s: %.2f times the peer's time\n", ours, peer,
+  printf("%.3f s, udhcpc %.3f s\nlink up to address: %.2f times the peer's time\n", ours, peer,
          ours / peer);
 }
 

@@ -49,7 +49,7 @@ int main(int argc, char** argv) {
     MakeTree(tree);
     peer = std::min(peer, SecondsFor([&] { return system(("rm -r " + tree.string()).c_str()); }));
   }
-  printf("remove 100,000 files: %.3f s, rm -r %.3f s: %.2f times the peer's time\n", ours, peer,
+  printf("%.3f s, rm -r %.3f s\nremove 100,000 files: %.2f times the peer's time\n", ours, peer,
          ours / peer);
   fs::remove_all(device);
 }

@@ -19,7 +19,8 @@ void AppendWhole(String& out, auto number) {
 // Six digits after the point, or none when all six are 0.
 void AppendReal(String& out, double number) {
   char digits[320];  // the largest numbers have 309 digits before the point
-  std::string_view text(digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, 6).ptr);
+  std::string_view text(
+      digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed, 6).ptr);
   constexpr std::string_view kNoFraction = ".000000";
   if (text.ends_with(kNoFraction)) text.remove_suffix(kNoFraction.size());
   out.append(text);

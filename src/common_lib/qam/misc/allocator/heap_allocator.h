@@ -11,9 +11,9 @@
 #include <cstdint>
 #include <memory_resource>
 
+#include "base/mutex.h"
 #include "base/thread_annotations.h"
 #include "common_lib/qam/misc/allocator/memory_allocator.h"
-#include "base/mutex.h"
 #include "platform/memory_space.h"
 
 namespace qam::memory {
