@@ -1,0 +1,16 @@
+// The servers of the console's service environment, as device.conf names them.
+#pragma once
+
+#include <cstdint>
+
+#include "yn/auth/auth_error.h"
+
+// "auth_host", "ticket_host" and "user_info_host". They return the name's length.
+int32_t kroYnAuthTokenGetFqdn(char* name, uint32_t size);
+int32_t kroYnAuthTokenGetTicketFqdn(char* name, uint32_t size);
+int32_t kroYnAuthTokenGetUserInfoFqdn(char* name, uint32_t size);
+
+// 1 in the environment "rc", whose authorisation server also has the user information; else 0.
+int32_t kroYnAuthTokenIsRcHulUserInfo();
+// That server. Returns 0, and KRO_YN_AUTH_ERROR_OTHER_ENVIRONMENT elsewhere.
+int32_t kroYnAuthTokenGetRcHulUserInfoFqdn(char* name, uint32_t size);

@@ -1,0 +1,82 @@
+// The names of users, titles and the service environment, as values. Results are 0 or negative; a
+// text that is refused (KRO_YN_EXT_ERROR_INVALID_ARGUMENT) changes nothing.
+#pragma once
+
+#include <cstdint>
+
+#include "yn/ynext/memory/object.h"
+#include "yn/ynext/util/ids.h"
+#include "yn/ynext/util/settings.h"
+
+namespace kro::yn {
+
+// One of the console's users; -1 is none.
+class User : public Object {
+ public:
+  User() = default;
+  explicit User(int32_t user_id) : user_id_(user_id) {}
+
+  // KRO_YN_EXT_ERROR_USER_NOT_FOUND unless the user is registered.
+  static int32_t GetUser(int32_t user_id, User* user);
+
+  int32_t GetUserId() const { return user_id_; }
+  // Gives 0 for a user without an account, where the next fails with
+  // KRO_YN_EXT_ERROR_NO_ACCOUNT_ID.
+  int32_t GetAccountIdFromRegistory(uint64_t* account_id) const;
+  int32_t GetAccountId(uint64_t* account_id) const;
+  int32_t HasAccountId(bool* has) const;
+
+ private:
+  int32_t user_id_ = -1;
+};
+
+class YnOnlineId : public Object {
+ public:
+  YnOnlineId() = default;
+  YnOnlineId(const KroYnOnlineId& id) : id_(id) {}
+
+  // From the account manager.
+  static int32_t GetYnOnlineId(const User& user, KroYnOnlineId* id);
+  static int32_t GetYnOnlineId(const User& user, YnOnlineId* id);
+
+  const KroYnOnlineId& Get() const { return id_; }
+  int32_t SetYnOnlineIdStr(const char* text);
+  bool IsEmpty() const { return id_.data[0] == '\0'; }
+  void Clear() { id_ = {}; }
+
+  // Also with a record on either side.
+  bool operator==(const YnOnlineId& other) const { return kroYnCmpOnlineId(&id_, &other.id_) == 0; }
+
+ private:
+  KroYnOnlineId id_ = {};
+};
+
+// As a text: "ABCD12345_07".
+class YnCommId : public Object {
+ public:
+  YnCommId() = default;
+  YnCommId(const KroYnCommunicationId& id) : id_(id) {}
+
+  static int32_t Parse(YnCommId* id, const char* text);
+  static int32_t Parse(YnCommId* id, const char* text, uint32_t length);
+  // Fills the rest of `text` with zeros.
+  static int32_t Build(const YnCommId& id, char* text, uint32_t size);
+
+  const KroYnCommunicationId& Get() const { return id_; }
+  bool IsEmpty() const { return *this == YnCommId(); }
+  void Clear() { id_ = {}; }
+
+  // Also with a record on either side.
+  bool operator==(const YnCommId& other) const;
+
+ private:
+  KroYnCommunicationId id_ = {};
+};
+
+struct YnEnv {
+  static int32_t GetYnEnv(YnEnv* env);
+
+  char name[KRO_YN_ENV_NAME_SIZE] = {};
+};
+
+}  // namespace kro::yn

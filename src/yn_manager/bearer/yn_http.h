@@ -1,0 +1,51 @@
+// Requests to the online service in a user's name:
+//
+//   YnHttpTrans request(&client, user);
+//   Init(client.GetTemplate(), ...); SetRequestAccessToken; SendRequest; GetResultCode;
+//   RecvResponse
+#pragma once
+
+#include <cstdint>
+
+#include "yn/ynext/http/http_template.h"
+#include "yn/ynext/http/http_trans.h"
+#include "yn_manager/bearer/access_token.h"
+#include "yn_manager/bearer/ids.h"
+
+namespace kro::yn {
+
+// What all requests of one service share. It outlives them.
+class YnHttpClient : public Object {
+ public:
+  explicit YnHttpClient(const KroYnAllocatorEx* allocator) : allocator_(allocator) {}
+
+  int32_t Init(int32_t http_context);
+  int32_t Destroy();
+
+  const KroYnAllocatorEx* GetAllocator() const { return allocator_; }
+  const HttpTemplate& GetTemplate() const { return template_; }
+
+ private:
+  const KroYnAllocatorEx* const allocator_;
+  HttpTemplate template_;
+};
+
+class YnHttpTrans : public HttpTrans {
+ public:
+  YnHttpTrans(const YnHttpClient* client, const YnOnlineId& user)
+      : HttpTrans(client->GetAllocator()), user_(user) {}
+
+  // Sets "Authorization". Blocks while the account manager fetches a token.
+  int32_t SetRequestAccessToken(Handle* handle);
+  // "Bearer " and the token, then zeros; or KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
+  static int32_t BuildAuthorizationHeader(const YnAccessToken& token, char* text, uint32_t size);
+
+  // 0 for a status of 200 to 299, whose body is the caller's to read. Else the refusal's code
+  // (yn/ynext/json/server_error.h), for which at most 4095 bytes of the body are read.
+  int32_t GetResultCode(Handle* handle);
+
+ private:
+  const YnOnlineId user_;
+};
+
+}  // namespace kro::yn
