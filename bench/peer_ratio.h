@@ -12,6 +12,8 @@
 
 class PeerRatioReporter : public benchmark::ConsoleReporter {
  public:
+  PeerRatioReporter() : ConsoleReporter(OO_Tabular) {}
+
   void ReportRuns(const std::vector<Run>& runs) override {
     ConsoleReporter::ReportRuns(runs);
     for (const Run& run : runs) {

@@ -1,5 +1,5 @@
 // Decides when the disk is powered and its two partitions are mounted: while some module holds it,
-// and 31 quiet seconds longer.
+// and until 31 seconds after the last Update that saw a holder.
 //
 // A module brackets its work with files on the disk:
 //
