@@ -1,0 +1,44 @@
+// The storage "facebook:". The last segment of a path names an object: "facebook:/me/" is the user,
+// and an id after it an album, a photo or a video. Every lookup asks the service, with the
+// "access_token" that was set as metadata.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "abstract_storage/storage.h"
+#include "abstract_storage/web/attributes.h"
+#include "abstract_storage/web/web_service.h"
+
+namespace AbstractStorage {
+
+class FacebookStorage final : public Storage {
+ public:
+  static constexpr ServiceType kService = ServiceType::kFacebook;
+  static constexpr std::string_view kName = "facebook:";
+
+  FacebookStorage() : Storage(kService, kName) {}
+
+  int32_t SetMetadata(const Metadata& record) override { return attributes_.Take(record); }
+
+  int32_t GetRootFolder(std::shared_ptr<Folder>& out) override;
+  bool IsExist(std::string_view path) override;
+  int32_t GetItem(std::string_view path, std::shared_ptr<Item>& out) override;
+  // kNoSuchItem for an object of the other kind.
+  int32_t GetForder(std::string_view path, std::shared_ptr<Folder>& out) override;
+  int32_t GetContent(std::string_view path, std::shared_ptr<Content>& out) override;
+
+  // 0 for "facebook:/", 1 for "facebook:/me" and "facebook:/me/"; -1 for an empty path.
+  static int32_t countPathDepth(std::string_view path);
+
+ private:
+  // Gives `make` the object that `path` names.
+  int32_t LookUp(std::string_view path, auto& out, auto make);
+
+  Attributes attributes_;
+};
+
+using FacebookService = WebService<FacebookStorage>;
+
+}  // namespace AbstractStorage

@@ -1,0 +1,45 @@
+#include "abstract_storage/twitter/twitter_storage.h"
+
+#include <cstdio>
+
+namespace AbstractStorage {
+
+int32_t TwitterContent::StartUpload() {
+  api_.SetAuthParam(attributes_.Text("oauth10_consumer_key"),
+                    attributes_.Text("oauth10_consumer_secret"), attributes_.Text("oauth10_token"),
+                    attributes_.Text("oauth10_token_secret"));
+  // Its room is taken first: a status that goes alone can't be called back.
+  attributes_.Set("content_length", 0);
+  const int32_t result = api_.Start(attributes_.Text("description"), attributes_.Text("filename"),
+                                    attributes_.Number("filesize"));
+  if (result < 0) {
+    printf("***** %s:%d Start Fail[%d]\n", "Open", 83, result);
+    return result;
+  }
+  attributes_.Set("content_length", api_.content_length());
+  return 0;
+}
+
+int32_t TwitterContent::FinishUpload() {
+  HttpResponse response;
+  if (const int32_t result = api_.Finish(response); result < 0 || response.status != kHttpOk) {
+    printf("%s:%d Finish Fail[%d][%d]\n-----> [\n%s\n]\n", "Close", 122, result, response.status,
+           response.body.c_str());
+    return kRequestFailed;
+  }
+  kro::Json::Value post;
+  if (const int32_t result = ParseJson(response.body, post); result < 0) return result;
+  attributes_.Set("create_time", post["created_at"].getString());
+  attributes_.Set("countent_url", post["entities"]["media"][0u]["media_url"].getString());
+  SetUploaded(post["id_str"].getString());
+  return 0;
+}
+
+int32_t TwitterContent::DescribeUploaded(const Metadata*, Metadata& output) {
+  set_meta(output, "description", attributes_.Text("description"));
+  set_meta(output, "create_time", attributes_.Text("create_time"));
+  set_meta(output, "content_url", attributes_.Text("countent_url"));
+  return 0;
+}
+
+}  // namespace AbstractStorage

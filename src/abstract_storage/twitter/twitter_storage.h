@@ -1,0 +1,37 @@
+// The storage "twitter:". A content of its folder "twitter:/me" is a post (web/web_content.h).
+//
+// It takes "oauth10_consumer_key", "oauth10_consumer_secret", "oauth10_token",
+// "oauth10_token_secret", "description" (the status), "filename" and "filesize" (0: the status
+// alone). Once posted it tells "description", "create_time" and "content_url".
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "abstract_storage/twitter/twitter_api.h"
+#include "abstract_storage/web/upload_storage.h"
+#include "abstract_storage/web/web_content.h"
+#include "abstract_storage/web/web_service.h"
+
+namespace AbstractStorage {
+
+class TwitterContent final : public WebContent {
+ public:
+  static constexpr ServiceType kService = ServiceType::kTwitter;
+  static constexpr std::string_view kStorageName = "twitter:";
+
+  explicit TwitterContent(std::string_view path) : WebContent(kService, path, false) {}
+
+ private:
+  WebClient& client() override { return api_; }
+  int32_t StartUpload() override;
+  int32_t FinishUpload() override;
+  int32_t DescribeUploaded(const Metadata* request, Metadata& output) override;
+
+  TwitterAPI api_;
+};
+
+using TwitterStorage = UploadStorage<TwitterContent>;
+using TwitterService = WebService<TwitterStorage>;
+
+}  // namespace AbstractStorage

@@ -1,0 +1,28 @@
+// A multipart body: a start, the file, an end.
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <string_view>
+
+#include "abstract_storage/web/web_client.h"
+
+namespace AbstractStorage {
+
+// For a part's header. What would end the name or the line is escaped as browsers do it.
+inline String QuotedFileName(std::string_view name) {
+  return Join("\"", PercentEncoded(name, [](char c) { return c != '"' && c != '\r' && c != '\n'; }),
+              "\"");
+}
+
+// Nothing from 2 GiB on.
+inline std::optional<uint32_t> MultipartLength(std::string_view start, uint64_t file_size,
+                                               std::string_view end) {
+  constexpr uint64_t kMost = std::numeric_limits<int32_t>::max();
+  const uint64_t length = start.size() + file_size + end.size();
+  if (file_size > kMost || length > kMost) return std::nullopt;
+  return static_cast<uint32_t>(length);
+}
+
+}  // namespace AbstractStorage
