@@ -7,6 +7,8 @@
 #include <functional>
 #include <utility>
 
+#include "common_lib/frame/deadline_list.h"
+
 namespace net::dhcp {
 
 class Timer;
@@ -26,9 +28,10 @@ class TimerList {
 
  private:
   friend class Timer;
+  using Armed = frame::DeadlineList<Timer, frame::Ties::kFirstArmedFirst>;
 
   const std::function<void()> wake_;
-  Timer* first_ = nullptr;
+  Armed armed_;
 };
 
 // Needs no memory but its own, so arming cannot fail. Its end cancels it.
@@ -49,10 +52,11 @@ class Timer {
 
  private:
   friend class TimerList;
+  friend TimerList::Armed;
 
   TimerList& list_;
-  Timer* next_ = nullptr;
-  int64_t expiry_ = 0;  // microseconds
+  Timer* next = nullptr;
+  int64_t deadline = 0;  // microseconds
   std::function<void()> action_;
 };
 

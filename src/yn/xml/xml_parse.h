@@ -14,7 +14,7 @@
 
 #include <cstdint>
 
-#include "yn/ynext/util/chunk_carry.h"
+#include "yn/ynext/util/chunk_reader.h"
 #include "yn/ynext/yn_error.h"
 
 struct XmlDefEntry {

@@ -66,9 +66,9 @@ class HttpTrans : public StreamReader, public StreamWriter {
   const KroYnAllocatorEx* allocator() const { return allocator_; }
 
  private:
-  int32_t Open(const HttpTemplate& tmpl, HttpConnectionPool* pool, auto connect, auto request);
+  int32_t Open(const HttpTemplate& tmpl, HttpConnectionPool* pool, auto connect,
+               auto create_request);
   int32_t Call(Handle* handle, auto call);
-  int32_t Drain(Handle* handle, uint32_t* received);
   int32_t Report(int32_t result);
 
   const KroYnAllocatorEx* const allocator_;

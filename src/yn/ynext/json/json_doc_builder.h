@@ -4,11 +4,10 @@
 
 #include <cstdint>
 
+#include "base/byte_writer.h"
 #include "yn/ynext/json/json_value.h"
 
 namespace kro::yn {
-
-class TextOutput;
 
 class JsonDocBuilder : public Object {
  public:
@@ -23,7 +22,8 @@ class JsonDocBuilder : public Object {
   static uint32_t EscapeJsonStringBufSize(const char* text);
 
  private:
-  static void Write(TextOutput& out, const JsonValue& value);
+  static void Write(base::ByteWriter& out, const JsonValue& value);
+  static void WriteContainer(base::ByteWriter& out, const JsonValue& container);
 
   const JsonValue* const root_;
 };

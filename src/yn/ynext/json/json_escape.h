@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "base/byte_writer.h"
 #include "yn/ynext/util/characters.h"
 
 // Decodes the first character or escape of `in`. What is neither is one byte as it stands.
@@ -23,5 +24,8 @@ namespace kro::yn {
 // For the parser; `text` begins with a backslash. A damaged escape never takes the quote that ends
 // the string, nor the escape after it.
 Character NextJsonEscape(std::string_view text);
+
+// Without the quotes. "/" is escaped too; bytes from 0x7f on are not.
+void WriteJsonEscaped(base::ByteWriter& out, std::string_view text);
 
 }  // namespace kro::yn

@@ -15,7 +15,7 @@
 
 #include <cstdint>
 
-#include "yn/ynext/util/chunk_carry.h"
+#include "yn/ynext/util/chunk_reader.h"
 #include "yn/ynext/yn_error.h"
 
 enum JsonDefKind : int32_t { kJsonMember = 1, kJsonElement = 2 };

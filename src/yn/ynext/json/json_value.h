@@ -94,7 +94,7 @@ class JsonValue : public Object {
   int32_t GetStr(char* buffer, uint32_t size) const;
 
   // Arrays. Here and below `added`, unless null, receives the stored value.
-  int32_t AddItem(const JsonValue* value, JsonValue** added = nullptr);
+  int32_t AddItem(const JsonValue* item, JsonValue** added = nullptr);
   int32_t GetItemNum() const;
   // KRO_YN_EXT_ERROR_OUT_OF_RANGE.
   int32_t GetItem(int32_t index, const JsonValue** item) const;
@@ -142,9 +142,11 @@ class JsonValue : public Object {
   JsonValue* As(ValueType type) { return m_type == type ? this : nullptr; }
   const JsonValue* As(ValueType type) const { return m_type == type ? this : nullptr; }
   int32_t SetAs(ValueType type, const JsonValue* other);
-  int32_t SetFieldTo(const char* name, ValueType type, auto scalar, JsonValue** added);
-  bool CopyFrom(const JsonValue& other);
-  void SwapContent(JsonValue& other);
+  int32_t SetDecimal(auto convert, auto number);
+  int32_t SetFieldTo(const char* name, ValueType type, auto content, JsonValue** added);
+  int32_t Store(ValueType type, auto make, auto place, JsonValue** stored);
+  bool CopyFrom(const JsonValue* other);
+  void TakeContent(JsonValue& other);
   JsonValue* Append(std::string_view name);
   JsonValue* Find(std::string_view name) const;
   JsonValue* FindOrAppend(std::string_view name);

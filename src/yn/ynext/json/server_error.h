@@ -9,6 +9,13 @@
 // status; KRO_YN_SERVER_ERROR_UNKNOWN where either is out of range. `body` may be null.
 int32_t kroYnServerErrorJsonGetErrorCode(int32_t status, const char* body, uint32_t length);
 
+namespace kro::yn {
+
+// The same for a code that came another way.
+int32_t ServerErrorOfCode(int64_t code);
+
+}  // namespace kro::yn
+
 struct KroYnServerErrorJsonResult {
   uint8_t found;
   int32_t code;

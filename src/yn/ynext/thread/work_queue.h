@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "base/mutex.h"
 #include "platform/wait.h"
@@ -40,7 +41,8 @@ class WorkItem : public Object {
 
  protected:
   // Called under the queue's lock, so it calls nothing of the queue. This one ends a pending item
-  // with `error` and leaves a running one alone; a subclass adds what makes its Run return.
+  // with `error` and leaves a running one alone; a subclass calls it, and adds what makes Run
+  // return.
   virtual void Cancel(int32_t error);
   // Both run under no lock. The result is that of Run, or the error that cancelled a pending item.
   virtual int32_t Run() = 0;
@@ -56,7 +58,6 @@ class WorkItem : public Object {
   int32_t id_ = -1;
   WorkItemStatus status_ = WORK_ITEM_STATUS_INIT;
   int32_t result_ = 0;
-  WorkQueue* m_queue = nullptr;  // an assertion prints the name
   WorkItem* next_ = nullptr;
 };
 
@@ -90,8 +91,6 @@ class WorkQueue : public Object {
   WorkItem* GetItemById(int32_t id);
 
  private:
-  friend class WorkItem;
-
   class WorkerThread : public Thread {
    public:
     explicit WorkerThread(WorkQueue& queue) : queue_(queue) {}
@@ -104,17 +103,17 @@ class WorkQueue : public Object {
   // Linked through the items, so that queueing needs no memory.
   struct Chain {
     void Append(WorkItem* item);
-    void Remove(WorkItem* item);
-    WorkItem* TakeFirst();
+    WorkItem* Take(WorkItem** place);
 
     WorkItem* first = nullptr;
     WorkItem** end = &first;
   };
 
   WorkItem* WaitForPendingItem();
-  void WorkItemFinished(WorkItem* item, int32_t result);
-  void FinishCanceledItems();
-  void RefuseItems();
+  void RunItem(WorkItem* item);
+  bool CancelItems(std::optional<int32_t> id, int32_t error);
+  static void FinishAndDelete(WorkItem* item);
+  void Close();
   WorkItem* Find(int32_t id) REQUIRES(mutex_);
 
   mutable base::Mutex mutex_;

@@ -20,7 +20,7 @@ using KroYnCalloutHandler = void (*)(void* argument);
 struct KroYnCalloutEntry {
   KroYnCalloutEntry* next;
   KroYnCalloutHandler handler;
-  uint64_t deadline;  // of kroYnGetSystemClockUsec
+  platform::Deadline deadline;  // in whole microseconds
   void* argument;
 };
 
@@ -53,7 +53,7 @@ int32_t kroYnCalloutStop(KroYnCalloutEntry* entry, int32_t* removed);
 
 namespace kro::yn {
 
-// Outlives its started callouts, though Destroy may come before their end.
+// Outlives its callouts, though Destroy may come before their end.
 class CalloutContext : public Object {
  public:
   using Param = Thread::Param;
@@ -81,13 +81,15 @@ class Callout : public Object {
     ~Handler() = default;
   };
 
-  explicit Callout(CalloutContext* context) : context_(context) {}
-  ~Callout() override { Stop(); }
+  explicit Callout(CalloutContext* context) : context_(context->context_) {}
+  // Stops it.
+  ~Callout() override;
 
   // Stops first, and so may wait as Stop does.
   int32_t Start(uint32_t delay_us, Handler* handler);
-  // Afterwards the handler does not run, and will not. So this waits for one that is running,
-  // unless that is the caller: hold no lock that the handler takes.
+  // Afterwards the handler does not run, and will not, even if it has just started the callout
+  // again. So this waits for one that is running, unless that is the caller: hold no lock that the
+  // handler takes.
   void Stop();
 
   // From Start to Stop, also when it has fired.
@@ -97,9 +99,11 @@ class Callout : public Object {
 
  private:
   static void CalloutFunc(void* callout);
+  void StopLocked() REQUIRES(context_.mutex);
 
-  CalloutContext* const context_;
+  KroYnCalloutCtx& context_;
   KroYnCalloutEntry entry_{};
+  int32_t waiting_to_stop_ GUARDED_BY(context_.mutex) = 0;
   std::atomic<Handler*> handler_ = nullptr;
   std::atomic<bool> fired_ = false;
 };

@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 
+#include "base/byte_writer.h"
 #include "yn/ynext/yn_error.h"
 
 // KRO_YN_UTIL_ERROR_INVALID_CHARACTER for broken UTF-8, and for control characters other than tab,
@@ -37,6 +38,10 @@ Character DecodeUtf8(std::string_view text);
 // The frame of the public calls that decode one character.
 int32_t GetOneChar(Character (*decode)(std::string_view), char* out, uint32_t size, const char* in,
                    uint32_t in_length, uint32_t* length, uint32_t* used);
+
+// The same for those that convert a whole text.
+int32_t ConvertText(int32_t (*convert)(std::string_view, base::ByteWriter&), char* out,
+                    uint32_t size, const char* in, int32_t in_length, uint32_t* length);
 
 // Adds `piece` to the `*count` bytes in `field`. False if it had to be cut, which is done between
 // two characters.

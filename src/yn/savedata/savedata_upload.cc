@@ -1,0 +1,126 @@
+#include "yn/savedata/savedata_upload.h"
+
+#include <cstring>
+#include <set>
+#include <string>
+#include <string_view>
+
+#include "base/mutex.h"
+#include "common_lib/frame/instance.h"
+#include "http/client/http.h"
+#include "http/client/web_contexts.h"
+#include "platform/deployment.h"
+
+namespace {
+
+constexpr std::string_view kSeparator = "\r\n\r\n";
+constexpr uint32_t kSecond = 1'000'000;
+
+int32_t Send(int32_t request, std::string_view text) {
+  return kroHttpSendRequest(request, text.data(), text.size());
+}
+
+class Client {
+ public:
+  int32_t Open() {
+    const auto host = platform::DeployedHost("save_data_host");
+    if (!host) return http::kBadArgument;
+    url_ = "https://" + *host + "/pyx/sec/set_save_data_by_signed";
+    const int32_t result = contexts_.Open("KroYnCommunityRyxCore", {0x40000, 0x20000, 0x10000});
+    if (result < 0) return result;
+    const int32_t settings = kroHttpCreateTemplate(contexts_.http(), "RYX-Community-agent/1.0.0",
+                                                   KRO_HTTP_VERSION_1_1, 0);
+    if (settings < 0) return settings;
+    // Before the connection takes its copy of them.
+    kroHttpSetConnectTimeOut(settings, 30 * kSecond);
+    kroHttpSetSendTimeOut(settings, 120 * kSecond);
+    kroHttpSetRecvTimeOut(settings, 120 * kSecond);
+    connection_ = kroHttpCreateConnectionWithURL(settings, url_.c_str(), 0);
+    return std::min(connection_, 0);
+  }
+
+  void Terminate() { contexts_.Close(); }
+
+  int32_t CreateRequest() const {
+    return kroHttpCreateRequestWithURL(connection_, KRO_HTTP_METHOD_POST, url_.c_str(), 0);
+  }
+
+  // The separator between icon and save data, which goes out with the first of the save data.
+  void OweSeparator(int32_t request) {
+    base::Lock hold(mutex_);
+    owing_separator_.insert(request);
+  }
+  bool TakeSeparator(int32_t request) {
+    base::Lock hold(mutex_);
+    return owing_separator_.erase(request) > 0;
+  }
+
+ private:
+  http::WebContexts contexts_;
+  std::string url_;
+  int32_t connection_ = 0;
+  base::Mutex mutex_;
+  std::set<int32_t> owing_separator_ GUARDED_BY(mutex_);
+};
+
+// Without a start there is no connection, and so no request.
+using TheClient = frame::Instance<Client, frame::Refusals{http::kBadId, http::kBusy,
+                                                          http::kBadArgument, http::kNoMemory}>;
+
+}  // namespace
+
+int32_t kroNetHttpXmlAppInit() {
+  return TheClient::Init([](Client& client) { return client.Open(); });
+}
+
+int32_t kroNetHttpXmlAppTerm() { return TheClient::Term(); }
+int32_t kroNetHttpXmlAppCreateClient() { return 1; }
+int32_t kroNetHttpXmlAppDeleteClient() { return 0; }
+
+int32_t kroNetHttpXmlCreateTransaction() {
+  return TheClient::With({}, [](Client& client) { return client.CreateRequest(); });
+}
+
+int32_t kroNetHttpXmlDeleteTransaction(int32_t request) {
+  return TheClient::With({}, [&](Client& client) {
+    client.TakeSeparator(request);
+    return kroHttpDeleteRequest(request);
+  });
+}
+
+int32_t kroNetHttpXmlAbortTransaction(int32_t request) { return kroHttpAbortRequest(request); }
+
+int32_t kroNetHttpXmlPyxSetSaveDataBySignedRequest(int32_t request, const char* info,
+                                                   const char* signature, uint64_t icon_size,
+                                                   uint64_t save_data_size) {
+  return TheClient::With({info, signature}, [&](Client& client) {
+    const auto set_header = [&](const char* name, const char* value) {
+      return kroHttpAddRequestHeader(request, name, value, KRO_HTTP_HEADER_OVERWRITE);
+    };
+    uint64_t length = strlen(info) + kSeparator.size() + save_data_size;
+    if (icon_size != 0) length += icon_size + kSeparator.size();
+
+    int32_t result = set_header("Kro-Yn-Info-Length", std::to_string(strlen(info)).c_str());
+    if (result >= 0) result = set_header("Kro-Yn-Server-Signature", signature);
+    if (result >= 0) result = kroHttpSetRequestContentLength(request, length);
+    if (result >= 0) result = Send(request, info);
+    if (result >= 0) result = Send(request, kSeparator);
+    if (result >= 0 && icon_size != 0) client.OweSeparator(request);
+    return result;
+  });
+}
+
+int32_t kroNetHttpXmlPyxSendIconData(int32_t request, const void* data, uint32_t size) {
+  return kroHttpSendRequest(request, data, size);
+}
+
+int32_t kroNetHttpXmlPyxSendSaveData(int32_t request, const void* data, uint32_t size) {
+  return TheClient::With({}, [&](Client& client) {
+    const int32_t result = client.TakeSeparator(request) ? Send(request, kSeparator) : 0;
+    return result < 0 || size == 0 ? result : kroHttpSendRequest(request, data, size);
+  });
+}
+
+int32_t kroNetHttpXmlGetStatusCode(int32_t request, int32_t* status) {
+  return kroHttpGetStatusCode(request, status);
+}
