@@ -44,5 +44,7 @@ constexpr int32_t KRO_YN_MANAGER_ERROR_TOO_MANY_REQUESTS = base::ErrorCode(0x805
 // What power control answers when it has no slot for the manager's name.
 constexpr int32_t KRO_YN_MANAGER_ERROR_NO_DISK = -1;
 
+// To this a server's own number of an error is added, unless it is the authorisation server's.
+constexpr int32_t KRO_YN_MANAGER_SERVER_ERROR_CODE = base::ErrorCode(0x82000000);
 // The authorisation server does not accept the refresh token or the password.
 constexpr int32_t KRO_YN_MANAGER_SERVER_ERROR_INVALID_GRANT = base::ErrorCode(0x82e00014);

@@ -1,0 +1,58 @@
+// Signing in, which the main system does and the coprocessor only goes through the motions of: it
+// can talk to the servers, but keeps neither a single-sign-on token nor a new account
+// (user_data_store.h). What would store one ends with KRO_YN_MANAGER_ERROR_INTERNAL.
+//
+// A login request collects an account for a user, or for kNoUser, until LoginBind hands it over. It
+// goes with LoginSvc::DeleteRequest. Begin and End: as in operations.h.
+#pragma once
+
+#include <cstdint>
+
+#include "yn_manager/service/operation.h"
+
+struct KroYnManagerJsonUserInfo {
+  uint64_t account_id;
+  KroYnId yn_id;
+};
+
+namespace KroYnManager {
+
+// Returns its id. A user who is not signed out already is then, for lack of a single-sign-on token,
+// and there is no request.
+int32_t CreateLoginRequest(LoginSvc& login, int32_t user_id);
+
+// What the server's sign-in pages have answered. An empty cookie leaves the request's token.
+int32_t LoginAddJsonInfo(LoginSvc& login, int32_t request_id, const char* sso_cookie,
+                         const char* user_info);
+// Adds the user if need be. Also takes the request of a bind that has ended.
+int32_t LoginBind(LoginSvc& login, int32_t request_id, int32_t user_id);
+
+int32_t LoginGetEmail(int32_t request_id, KroYnLoginId& login_id);
+// Either output may be null.
+int32_t LoginGetAccountInfo(int32_t request_id, uint64_t* account_id, KroYnOnlineId* online_id);
+
+int32_t ParseJsonUserInfo(const char* user_info, KroYnManagerJsonUserInfo& info);
+int32_t ParseIdToken(const char* id_token, KroYnIdTokenInfo& info);
+
+// On a login request; any other is an invalid argument.
+int32_t BeginLoginValidateCredential(const Operation& operation, const KroYnLoginId& login_id,
+                                     const KroYnPassword& password);
+int32_t BeginLoginCheckSignin(const Operation& operation);
+int32_t BeginLoginGetWebAccessToken(const Operation& operation);
+int32_t BeginLoginGetAuthorizationCode(const Operation& operation, const KroYnClientId& client_id,
+                                       const char* redirect_uri, const char* scope);
+
+// On a plain request.
+int32_t BeginValidateQrCodeSession(const Operation& operation, int32_t user_id,
+                                   const KroYnQrCodeSession& session);
+int32_t BeginRevalidatePassword(const Operation& operation, int32_t user_id,
+                                const KroYnLoginId& login_id, const KroYnPassword& password);
+
+int32_t EndLoginGetWebAccessToken(const Operation& operation, int32_t* outcome,
+                                  KroYnAccessToken* token);
+int32_t EndLoginGetAuthorizationCode(const Operation& operation, int32_t* outcome,
+                                     KroYnAuthorizationCode* code);
+// The End of all the others, which have nothing but an outcome.
+int32_t EndSignin(const Operation& operation, int32_t* outcome);
+
+}  // namespace KroYnManager

@@ -1,0 +1,54 @@
+#include "yn_manager/service/manager.h"
+
+#include "yn_manager/data/log.h"
+#include "yn_manager/requests/core.h"
+
+namespace KroYnManager {
+namespace {
+
+constexpr uint32_t kHeapSize = 0x2c000;
+constexpr int32_t kSslPoolSize = 0x60000;
+
+}  // namespace
+
+int32_t Manager::Start() {
+  constexpr char kFunction[] = "kroYnManagerHulInit";
+  int32_t result = _kroYnManagerCreateMemoryFromKernel(0, kHeapSize, "KroYnManagerHul");
+  if (result < 0) {
+    Log(kHulTag, kFunction, "memory initialization failed. ret = 0x%08x\n", result);
+    return result;
+  }
+  has_memory_ = true;
+  if ((result = network_.Open(kSslPoolSize, kHulTag, "_kroYnManagerHulNetworkInit")) < 0) {
+    Log(kHulTag, kFunction, "network initialization failed. ret = 0x%08x\n", result);
+    return result;
+  }
+  if ((result = kroYnManagerCoreInit()) < 0) return result;
+  has_core_ = true;
+  return workers_.Start(network_);
+}
+
+// Each step leaves nothing in the heap, and nobody who would use what the next one ends.
+void Manager::Terminate() {
+  callbacks.Term();
+  requests.Term();
+  workers_.Stop();
+  login.RemoveAllUsers();
+  SetContentRestriction({});
+  if (has_core_) kroYnManagerCoreTerm();
+  network_.Close();
+  if (has_memory_) _kroYnManagerDestroyMemory(0);
+}
+
+void Manager::SetContentRestriction(std::span<const KroYnAgeRestriction> list) {
+  base::Lock hold(restrictions_mutex_);
+  restrictions_ = std::pmr::vector<KroYnAgeRestriction>(Memory());
+  restrictions_.assign(list.begin(), list.end());
+}
+
+std::shared_ptr<LoginSvc> LoginSvc::GetInstance() {
+  const std::shared_ptr<Manager> manager = TheManager::Get();
+  return {manager, manager == nullptr ? nullptr : &manager->login};
+}
+
+}  // namespace KroYnManager

@@ -1,0 +1,74 @@
+#include "yn_manager/service/state_callbacks.h"
+
+#include <new>
+
+#include "yn_manager/data/log.h"
+
+namespace KroYnManager {
+namespace {
+
+constexpr int kMaxEvents = 256;
+
+}  // namespace
+
+bool ByOnlineId::Accepts(const StateEvent& event) const {
+  return !online_id || kroYnCmpOnlineId(&*online_id, &event.online_id) == 0;
+}
+
+void HulCbMgr::EnqueueEvent(const StateEvent& event) {
+  base::Lock hold(mutex_);
+  if (ended_) return;
+  if (events_.size() == kMaxEvents) {
+    Log("YnMgrHulCbMgr", __func__, "Event queue overflow. num = %d\n", kMaxEvents);
+    events_.pop_front();
+  }
+  try {
+    events_.push_back(event);
+  } catch (const std::bad_alloc&) {
+    // The heap has said so. The change itself has happened, and queries will show it.
+  }
+}
+
+void HulCbMgr::NotifyEvents() {
+  for (size_t left = CountEvents(); left > 0; --left) {
+    const std::optional<StateEvent> event = TakeEvent();
+    if (!event) return;
+    Deliver(*event);
+  }
+}
+
+void HulCbMgr::Term() {
+  base::Lock hold(mutex_);
+  ended_ = true;
+  events_.clear();
+}
+
+size_t HulCbMgr::CountEvents() {
+  base::Lock hold(mutex_);
+  return events_.size();
+}
+
+std::optional<StateEvent> HulCbMgr::TakeEvent() {
+  base::Lock hold(mutex_);
+  if (events_.empty()) return std::nullopt;
+  const StateEvent event = events_.front();
+  events_.pop_front();
+  return event;
+}
+
+void HulCbMgr::Deliver(const StateEvent& event) {
+  switch (event.kind) {
+    case StateEvent::kSigninState:
+      return signin_state.Call(event, event.user_id, KroYnSigninState{event.state});
+    case StateEvent::kActiveSigninState:
+      return active_signin_state.Call(event, event.user_id, KroYnActiveSigninState{event.state});
+    case StateEvent::kUserState:
+      return user_state.Call(event, &event.online_id, KroYnActiveSigninState{event.state});
+    case StateEvent::kBeforeSignout:
+      const KroYnManagerBeforeSignoutArg info = {
+          event.online_id, event.access_token ? &*event.access_token : nullptr};
+      return before_signout.Call(event, event.user_id, &info);
+  }
+}
+
+}  // namespace KroYnManager

@@ -1,0 +1,116 @@
+// Who wants to hear of a change of a user's state, and the changes that they have not heard of yet.
+// A change is decided under the login service's lock and only queued there; whoever gives that lock
+// back delivers it. Safe from any thread.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <list>
+#include <memory_resource>
+#include <optional>
+
+#include "base/mutex.h"
+#include "yn_manager/data/memory.h"
+#include "yn_manager/service/yn_manager_hul.h"
+
+namespace KroYnManager {
+
+struct StateEvent {
+  enum Kind { kSigninState, kActiveSigninState, kUserState, kBeforeSignout };
+
+  Kind kind;
+  int32_t user_id;
+  int32_t state = 0;                                  // the new one, of the first three kinds
+  KroYnOnlineId online_id = {};                       // of the last two
+  std::optional<KroYnAccessToken> access_token = {};  // of the last
+};
+
+// Whose events a callback is for.
+struct ByUserId {
+  bool Accepts(const StateEvent& event) const { return user_id == -1 || user_id == event.user_id; }
+  int32_t user_id = -1;
+};
+struct ByOnlineId {
+  bool Accepts(const StateEvent& event) const;
+  std::optional<KroYnOnlineId> online_id;
+};
+
+// The callbacks of one kind. An id is the entry's place, from 1.
+template <typename Callback, typename Filter>
+class CallbackTable {
+ public:
+  int32_t Add(const Filter& filter, Callback callback, void* argument) {
+    if (callback == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+    base::Lock hold(mutex_);
+    for (int32_t i = 0; i < kSize; ++i) {
+      if (entries_[i].callback != nullptr) continue;
+      entries_[i] = {callback, filter, argument};
+      return i + 1;
+    }
+    return KRO_YN_MANAGER_ERROR_TABLE_FULL;
+  }
+
+  int32_t Remove(int32_t id) {
+    base::Lock hold(mutex_);
+    if (id < 1 || id > kSize || entries_[id - 1].callback == nullptr) {
+      return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+    }
+    entries_[id - 1] = {};
+    return 0;
+  }
+
+  // On a copy, so that a callback may add and remove.
+  void Call(const StateEvent& event, auto... arguments) {
+    for (const Entry& entry : Copy()) {
+      if (entry.callback != nullptr && entry.filter.Accepts(event)) {
+        entry.callback(arguments..., entry.argument);
+      }
+    }
+  }
+
+ private:
+  static constexpr int32_t kSize = 32;
+
+  struct Entry {
+    Callback callback = nullptr;
+    Filter filter;
+    void* argument = nullptr;
+  };
+
+  std::array<Entry, kSize> Copy() {
+    base::Lock hold(mutex_);
+    return entries_;
+  }
+
+  base::Mutex mutex_;
+  std::array<Entry, kSize> entries_ GUARDED_BY(mutex_);
+};
+
+class HulCbMgr {
+ public:
+  // Of more than 256 that wait the oldest is lost; without memory, this one.
+  void EnqueueEvent(const StateEvent& event);
+
+  // Delivers as many events as wait now: those that its callbacks cause are left for the next call.
+  // The caller holds no lock.
+  void NotifyEvents();
+
+  // Drops the events that wait, and all later ones.
+  void Term();
+
+  CallbackTable<KroYnSigninStateCallback, ByUserId> signin_state;
+  CallbackTable<KroYnActiveSigninStateCallback, ByUserId> active_signin_state;
+  CallbackTable<KroYnUserStateCallback, ByOnlineId> user_state;
+  CallbackTable<KroYnBeforeSignoutCallback, ByUserId> before_signout;
+
+ private:
+  size_t CountEvents();
+  std::optional<StateEvent> TakeEvent();
+  void Deliver(const StateEvent& event);
+
+  base::Mutex mutex_;
+  bool ended_ GUARDED_BY(mutex_) = false;
+  std::pmr::list<StateEvent> events_ GUARDED_BY(mutex_){Memory()};
+};
+
+}  // namespace KroYnManager

@@ -1,0 +1,87 @@
+// One local user's sign-in state, and their cached data. It has no lock: every call is made under
+// the login service's. It only queues the events of a change.
+//
+//                       files                first token         token expires
+//   NOT_SIGN_UP --------------> NOT_VALIDATED -----------> BG <-----------------> WAITING
+//        |                            \                    |      new token          /
+//        | account, no usable token    `-------------------+------------------------'
+//        v                                      refused    |    "not now"
+//   SIGNED_OUT_INVALID_SSO <-------------------------------+---------------> SIGNED_OUT_VALID_SSO
+//
+// A user who is logged in at the console has a twin of each signed-in state.
+#pragma once
+
+#include <cstdint>
+
+#include "yn_manager/data/user_data.h"
+#include "yn_manager/service/state_callbacks.h"
+
+namespace KroYnManager {
+
+class UserContext {
+ public:
+  // Ordered: from SIGNED_IN_ACTIVE on the user is signed in.
+  enum UserSigninState : int32_t {
+    NOT_SIGN_UP,
+    SIGNED_OUT_INVALID_SSO,
+    SIGNED_OUT_VALID_SSO,  // temporarily: the refresh token is kept
+    SIGNED_IN_ACTIVE,
+    SIGNED_IN_REFRESHING_TOKEN,
+    SIGNED_IN_NETWORK_DISCONNECTED,  // nothing leads here
+    SIGNED_IN_BG,
+    SIGNED_IN_WAITING,
+    SIGNED_IN_NOT_VALIDATED_ACTIVE,
+    SIGNED_IN_NOT_VALIDATED_BG,
+  };
+
+  // What an operation asks of the user, from least to most.
+  enum class Gate { kAnybody, kSignedUp, kSignedInOrTemporarilyOut, kSignedIn, kTokenCached };
+
+  UserContext(int32_t user_id, HulCbMgr& callbacks) : user_id_(user_id), callbacks_(callbacks) {}
+
+  // Reads the files and chooses the first state.
+  int32_t Init();
+
+  int32_t user_id() const { return user_id_; }
+  bool logged_in() const { return logged_in_; }
+  bool temporarily_signed_out() const { return state_ == SIGNED_OUT_VALID_SSO; }
+  UserData& data() { return data_; }
+  const KroYnFixedAccountInfo& account() const { return data_.fixed_account_info(); }
+
+  // These four first let the state follow the cache, whose token may have expired meanwhile. Pass
+  // gives 0, NOT_SIGNED_UP, SIGNED_OUT or NOT_CACHED.
+  int32_t Pass(Gate gate);
+  KroYnSigninState GetSigninState();
+  KroYnActiveSigninState GetActiveSigninState();
+  int32_t CheckYnState(int32_t flags);
+
+  // Null unless it is valid. It changes with the next call that stores or signs out.
+  const Grant* ValidGrant();
+  // Makes the user signed in with a cached token. The account is the caller's to check.
+  int32_t StoreGrant(const Grant& grant);
+
+  void Signout();
+  void TemporarySignout();
+  // Signs the user out if that is what the failure of a command means.
+  void SignoutIfRefused(int32_t outcome);
+  // For a user who turns out to lack the single-sign-on token. Their other tokens stay.
+  void MarkSsoTokenMissing() { ChangeState(SIGNED_OUT_INVALID_SSO); }
+
+  void Login();
+  void Logout();
+
+ private:
+  bool signed_in() const { return state_ >= SIGNED_IN_ACTIVE; }
+  void RefreshState();
+  void ChangeState(UserSigninState state);
+  void PrintState() const;
+  void AnnounceSignout();
+
+  const int32_t user_id_;
+  HulCbMgr& callbacks_;
+  UserSigninState state_ = NOT_SIGN_UP;
+  bool logged_in_ = false;
+  UserData data_;
+};
+
+}  // namespace KroYnManager
