@@ -2,7 +2,7 @@
 //
 // Readers say setting::kUsbPower; a settings text (lab/sample_device/settings) says "UsbPower". A
 // text's size is its reader's buffer with the zero byte, a binary value's its exact size. Settings
-// that each registered user has are lists of 16, by slot: setting::kUserId[3], "UserId[3]".
+// that each user or companion has are lists of 16, by slot: setting::kUserId[3], "UserId[3]".
 #pragma once
 
 #include <array>
@@ -130,6 +130,18 @@ inline constexpr SlotIds kUserNeighbourhood = {
     0xab9d90ef, 0xe9d25325, 0x239f976d, 0x6bae747c, 0x7a2540a4, 0x276be3e2, 0xe4a2ad26, 0x20eb9dc5,
     0xc3f511f1, 0x1aa95e52, 0x5469941c, 0x1aacdc2c, 0x2a48cda0, 0xab9090ef, 0xe9dd5325, 0x2392976d};
 
+// The registered companion devices: a number that wakes the console, the user whom it wakes it for,
+// and a hardware address as it goes over the wire. Zeros: the slot is empty.
+inline constexpr SlotIds kCompanionCredential = {
+    0x666d2fc4, 0x857fa3f0, 0x5c23ec53, 0x12e7261d, 0x5c226e2d, 0x6cc27fa1, 0xed1a22ee, 0xaf5be124,
+    0x6514256c, 0x2d27c67d, 0x3caaf2a5, 0x61e251e3, 0xa2291f27, 0x66622fc4, 0x8572a3f0, 0x5c30ec53};
+inline constexpr SlotIds kCompanionUserId = {
+    0x3ca0f1a5, 0x61ec52e3, 0xa2271c27, 0x66682cc4, 0x8578a0f0, 0x5c26ef53, 0x12e4251d, 0x5c2f6d2d,
+    0x6ccd7ca1, 0xed1721ee, 0xaf58e224, 0x6511266c, 0x2d20c57d, 0x3caff1a5, 0x61e152e3, 0xa2341c27};
+inline constexpr SlotIds kCompanionAddress = {
+    0x43ec2fc4, 0xa0fca3f0, 0x79a2ec53, 0x3760261d, 0x79a36e2d, 0x49417fa1, 0xc89b22ee, 0x8ad4e124,
+    0x4095256c, 0x08a4c67d, 0x192bf2a5, 0x446551e3, 0x87a81f27, 0x43e12fc4, 0xa0f3a3f0, 0x79afec53};
+
 }  // namespace setting
 
 // The same for whoever writes settings.
@@ -151,4 +163,7 @@ inline constexpr SlotSetting kSlotSettings[] = {
     {"UserName", setting::kUserName, SettingType::kText, 17},
     {"UserAccountId", setting::kUserAccountId, SettingType::kBinary, 8},
     {"UserNeighbourhood", setting::kUserNeighbourhood, SettingType::kInteger, 4},
+    {"CompanionCredential", setting::kCompanionCredential, SettingType::kInteger, 4},
+    {"CompanionUserId", setting::kCompanionUserId, SettingType::kInteger, 4},
+    {"CompanionAddress", setting::kCompanionAddress, SettingType::kBinary, 6},
 };
