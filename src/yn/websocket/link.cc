@@ -1,0 +1,140 @@
+#include "yn/websocket/link.h"
+
+#include <algorithm>
+#include <chrono>
+#include <optional>
+#include <utility>
+
+#include "net/libnet/epoll.h"
+#include "net/libnet/resolver/resolver.h"
+#include "platform/wait.h"
+#include "ssl/ssl.h"
+#include "yn/websocket/websocket_error.h"
+
+namespace KroYnWebSocket {
+namespace {
+
+constexpr char kName[] = "KroYnWsNet";
+
+int32_t RefuseAnyFault(int32_t, uint32_t faults, const KroSslCert* const*, int32_t, void*) {
+  return faults == 0 ? 0 : -1;
+}
+
+bool WouldBlock(int32_t result) { return result == net::kWouldBlock || result == ssl::kWouldBlock; }
+
+int32_t SizeOf(std::span<const uint8_t> bytes) {
+  return static_cast<int32_t>(std::min<size_t>(bytes.size(), INT32_MAX));
+}
+
+// As kroNetEpollWait takes it.
+int32_t TimeoutFor(platform::Deadline deadline) {
+  if (deadline == platform::kNever) return -1;
+  const auto left = std::chrono::ceil<std::chrono::microseconds>(deadline - platform::Now());
+  return static_cast<int32_t>(std::clamp<int64_t>(left.count(), 0, INT32_MAX));
+}
+
+}  // namespace
+
+int32_t Link::Resolve(int32_t pool, const char* host, int32_t timeout, int32_t retries) {
+  if (kroNetInetPton(KRO_NET_AF_INET, host, &server_.address) == 1) return CheckAbort();
+  int32_t result = Expose(kroNetResolverCreate(kName, pool, 0), &resolver_);
+  if (result == 0) {
+    result = kroNetResolverStartNtoa(resolver_, host, &server_.address, timeout, retries, 0);
+  }
+  if (resolver_ != kNone) kroNetResolverDestroy(Withdraw(&resolver_));
+  return std::min(result, 0);
+}
+
+int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
+  server_.port = kroNetHtons(port);
+  int32_t result = Expose(kroNetSocket(kName, KRO_NET_AF_INET, platform::kStream, 0), &socket_);
+  if (result >= 0) result = kroNetConnect(socket_, &server_, sizeof server_);
+  if (result >= 0 && tls != nullptr) result = StartTls(host, *tls);
+  if (result >= 0) result = StopBlocking();
+  if (result < 0) Close();
+  return std::min(result, 0);
+}
+
+int32_t Link::StartTls(const char* host, const Tls& tls) {
+  int32_t result = kroSslCreateSslConnection(tls.context, socket_, host);
+  if (result < 0) return result;
+  tls_ = result;
+  result = tls.verify ? kroSslSetVerifyCallback(tls_, RefuseAnyFault, nullptr)
+                      : kroSslDisableOption(tls_, KRO_SSL_OPTION_VERIFY_SERVER);
+  return result < 0 ? result : kroSslConnect(tls_);
+}
+
+int32_t Link::StopBlocking() {
+  for (const Direction direction : {kToReceive, kToSend}) {
+    const bool sends = direction == kToSend;
+    net::Socket& set = sets_[direction];
+    set = net::Socket(kroNetEpollCreate(sends ? "KroYnWsSend" : "KroYnWsReceive", 0));
+    if (!set) return set.get();
+    const KroNetEpollEvent event = {.events = sends ? KRO_NET_EPOLLOUT : KRO_NET_EPOLLIN};
+    const int32_t result = kroNetEpollControl(set.get(), KRO_NET_EPOLL_CTL_ADD, socket_, &event);
+    if (result < 0) return result;
+  }
+  return net::SetOption(socket_, platform::kSocketLevel, platform::kNonBlockingMode, 1);
+}
+
+void Link::Close() {
+  for (net::Socket& set : sets_) set.Close();
+  if (tls_ != kNone) kroSslDeleteSslConnection(std::exchange(tls_, kNone));
+  if (socket_ != kNone) kroNetSocketClose(Withdraw(&socket_));
+}
+
+int32_t Link::Receive(std::span<uint8_t> room) {
+  if (const int32_t aborted = CheckAbort()) return aborted;
+  const int32_t result = tls_ != kNone ? kroSslRecv(tls_, room.data(), SizeOf(room))
+                                       : kroNetRecv(socket_, room.data(), SizeOf(room), 0);
+  if (result == 0) return KRO_YN_WEBSOCKET_ERROR_DISCONNECTED;
+  return WouldBlock(result) ? 0 : result;
+}
+
+int32_t Link::Send(std::span<const uint8_t> bytes) {
+  if (const int32_t aborted = CheckAbort()) return aborted;
+  const int32_t result = tls_ != kNone ? kroSslSend(tls_, bytes.data(), SizeOf(bytes))
+                                       : kroNetSend(socket_, bytes.data(), SizeOf(bytes), 0);
+  return WouldBlock(result) ? 0 : result;
+}
+
+int32_t Link::Await(Direction direction, platform::Deadline deadline) {
+  if (const int32_t aborted = CheckAbort()) return aborted;
+  const int32_t set = sets_[direction].get();
+  // An abort of the set only says that time was moved. Ours comes as an event of the socket.
+  std::optional<platform::WhenTimePasses> look_again;
+  if (deadline != platform::kNever) look_again.emplace(deadline, [set] { kroNetEpollAbort(set, 0); });
+  for (;;) {
+    KroNetEpollEvent event;
+    const int32_t count = kroNetEpollWait(set, &event, 1, TimeoutFor(deadline));
+    if (aborted_) return net::kAborted;
+    if (count != 0 && count != net::kAborted) return count;
+    if (platform::Now() >= deadline) return 0;
+  }
+}
+
+void Link::Abort() {
+  base::Lock hold(lock_);
+  aborted_ = true;
+  // Both also hold for a call that is just about to begin.
+  if (resolver_ != kNone) {
+    kroNetResolverAbort(resolver_, KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION);
+  }
+  if (socket_ != kNone) platform::AbortSocketForGood(socket_);
+}
+
+int32_t Link::CheckAbort() const { return aborted_ ? KRO_YN_WEBSOCKET_ERROR_ABORTED : 0; }
+
+int32_t Link::Expose(int32_t id, std::atomic<int32_t>* place) {
+  if (id < 0) return id;
+  base::Lock hold(lock_);
+  *place = id;
+  return CheckAbort();
+}
+
+int32_t Link::Withdraw(std::atomic<int32_t>* place) {
+  base::Lock hold(lock_);
+  return place->exchange(kNone);
+}
+
+}  // namespace KroYnWebSocket

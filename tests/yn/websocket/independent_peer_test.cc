@@ -1,0 +1,103 @@
+// Against the lab's online service, whose WebSocket and TLS nobody here wrote.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "counting_allocator.h"
+#include "http/client/web_contexts.h"
+#include "lab/ca_list.h"
+#include "lab/online_service.h"
+#include "net/libnet/library.h"
+#include "support/code.h"
+#include "support/device.h"
+#include "yn/websocket/websocket.h"
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+class IndependentPeerTest : public testing::Test {
+ protected:
+  IndependentPeerTest() {
+    lab::InstallCaList(device_.folder());
+    lab::PlugIn(device_.folder());
+    EXPECT_EQ(kroNetInit(), 0);
+    EXPECT_EQ(contexts_.Open("pool", {0x4000, 0x40000, 0x20000}), 0);
+  }
+  ~IndependentPeerTest() override { kroYnWebSocketCloseConnection(handle_); }
+
+  int32_t Connect(const char* host = "ws.yn.online.lab") {
+    kroYnWebSocketCloseConnection(handle_);
+    const KroYnWebSocketOpenParam param = {.allocator = memory_.record(),
+                                           .netMemId = contexts_.net_pool(),
+                                           .sslCtxId = contexts_.ssl(),
+                                           .scheme = KRO_YN_WEBSOCKET_SCHEME_WSS,
+                                           .host = host,
+                                           .port = 443,
+                                           .path = "/yn/pushNotification",
+                                           .protocol = "yn-pushpacket"};
+    EXPECT_EQ(kroYnWebSocketOpenConnection(&param, &handle_), 0);
+    const char* const names[] = {"Authorization", "X-Second"};
+    const char* const values[] = {bearer_.c_str(), "2"};
+    EXPECT_EQ(kroYnWebSocketSetHttpRequestHeader(handle_, 2, names, values), 0);
+    return kroYnWebSocketConnect(handle_);
+  }
+
+  std::string Receive(KroYnWebSocketMessageType expected) {
+    char buffer[8192];
+    KroYnWebSocketMessageType type;
+    uint32_t length = 0;
+    EXPECT_EQ(kroYnWebSocketRecvMessage(handle_, sizeof buffer, buffer, &type, &length), 0);
+    EXPECT_EQ(type, expected);
+    return {buffer, length};
+  }
+
+  const std::string bearer_ = std::string("Bearer ") + lab::kAnnasAccessToken;
+  TestDevice device_{lab::OnlineDeviceConf()};
+  http::WebContexts contexts_;
+  CountingAllocator memory_;
+  KroYnWebSocketHandle handle_ = 0;
+};
+
+TEST_F(IndependentPeerTest, ConnectsTalksAndCloses) {
+  lab::OnlineService service;
+  service.AddHeader("channel", "X-YN-SLEEP", "Anna");
+  ASSERT_EQ(Connect(), 0);
+  const auto request = service.Await("channel").at(0);
+  EXPECT_EQ(request.target, "GET https://ws.yn.online.lab/yn/pushNotification");
+  EXPECT_THAT(request.headers, EndsWith("Sec-WebSocket-Version: 13 | Authorization: " + bearer_ +
+                                        " | X-Second: 2"));
+  const char* value;
+  uint32_t length;
+  ASSERT_GT(kroYnWebSocketGetHttpResponseHeader(handle_, "x-yn-sleep", &value, &length), 0);
+  EXPECT_EQ(std::string(value, length), "Anna");
+
+  const std::string text = R"({"method":1002,"tranId":"t","x":")" + std::string(70001, 'x') + "\"}";
+  ASSERT_GT(kroYnWebSocketSendTextMessage(handle_, text.c_str(), text.size()), 0);
+  EXPECT_THAT(Receive(KRO_YN_WEBSOCKET_MESSAGE_TEXT), HasSubstr(R"("returnCode":0)"));
+  EXPECT_TRUE(service.Requests("unbind").at(0).body == text);
+
+  service.Send(std::string(8188, 'y'), 3);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_TRUE(Receive(KRO_YN_WEBSOCKET_MESSAGE_TEXT) == std::string(8188, 'y'));
+  }
+  ASSERT_EQ(kroYnWebSocketShutdown(handle_), 0);
+  EXPECT_EQ(Receive(KRO_YN_WEBSOCKET_MESSAGE_CLOSE), "\x03\xe8");
+}
+
+TEST_F(IndependentPeerTest, SaysNothingToAServerThatItCannotTrust) {
+  {
+    const lab::OnlineService service;
+    EXPECT_EQ(Connect("other.ws.yn.online.lab"), -1);
+    EXPECT_TRUE(service.Requests().empty());
+  }
+  const lab::Credential stranger = lab::MakeCertificate(
+      {.name = "Stranger", .is_authority = true, .key = lab::MakeEllipticKey()});
+  const auto stem = device_.folder() / "server";
+  lab::WriteCredential(lab::MakeCertificate({.name = "ws.yn.online.lab", .issuer = &stranger}), stem);
+  const lab::OnlineService service(stem);
+  EXPECT_EQ(Connect(), -1);
+  EXPECT_TRUE(service.Requests().empty());
+}
+
+}  // namespace
