@@ -103,7 +103,8 @@ int32_t Link::Await(Direction direction, platform::Deadline deadline) {
   const int32_t set = sets_[direction].get();
   // An abort of the set only says that time was moved. Ours comes as an event of the socket.
   std::optional<platform::WhenTimePasses> look_again;
-  if (deadline != platform::kNever) look_again.emplace(deadline, [set] { kroNetEpollAbort(set, 0); });
+  if (deadline != platform::kNever)
+    look_again.emplace(deadline, [set] { kroNetEpollAbort(set, 0); });
   for (;;) {
     KroNetEpollEvent event;
     const int32_t count = kroNetEpollWait(set, &event, 1, TimeoutFor(deadline));

@@ -1,27 +1,31 @@
-// A user's access token, for the time of one request.
+// A user's access token, for the time of one request: the push client's face on
+// yn_manager/bearer/access_token.h.
 #pragma once
 
 #include <cstdint>
 
-#include "yn/ynext/handle/handle.h"
-#include "yn/ynext/util/ids.h"
+#include "yn_manager/bearer/yn_http.h"
 
 namespace kro::yn::push {
 
 class YnAccessToken {
  public:
-  static constexpr uint32_t kLongest = 263;
-  static constexpr uint32_t kHeaderSize = sizeof "Bearer " + kLongest;
+  // Enough for the header of any token.
+  static constexpr uint32_t kHeaderSize = sizeof "Bearer " + sizeof(KroYnAccessToken::text);
 
   // From the account manager, which may have to ask the service; `handle` ends the wait.
-  static int32_t GetToken(Handle* handle, const KroYnOnlineId* user, YnAccessToken* token);
+  static int32_t GetToken(Handle* handle, const KroYnOnlineId* user, YnAccessToken* token) {
+    return yn::YnAccessToken::GetAccessToken(handle, *user, &token->token_);
+  }
 
-  const char* GetStr() const { return token_; }
-  // "Bearer " and the token. KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL leaves as much as fits, terminated.
-  int32_t CreateAuthorizationHeader(char* buffer, uint32_t size) const;
+  const char* GetStr() const { return token_.Get().text; }
+  // "Bearer " and the token, or KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
+  int32_t CreateAuthorizationHeader(char* buffer, uint32_t size) const {
+    return YnHttpTrans::BuildAuthorizationHeader(token_, buffer, size);
+  }
 
  private:
-  char token_[kLongest + 1] = {};
+  yn::YnAccessToken token_;
 };
 
 }  // namespace kro::yn::push

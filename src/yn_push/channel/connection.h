@@ -6,6 +6,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "yn/websocket/websocket.h"
 #include "yn/ynext/handle/handle.h"
@@ -55,6 +56,8 @@ class Connection : public Object {
  private:
   int32_t Open(const char* host, const char* authorization);
   int32_t Call(Handle* handle, auto call);
+  // Empty if there is no such header.
+  int32_t GetHeaderText(const char* name, std::string_view* text) const;
 
   KroYnWebSocketHandle socket_ = 0;
   Buffer received_;

@@ -116,6 +116,7 @@ class PushPacket : public RefObject {
   static int32_t Create(IntrusivePtr<PushPacket>* out, Method method, const KroYnOnlineId& user,
                         auto add_members);
   JsonObject& root() const;
+  bool IsQuery(KroYnPushQueryType one, KroYnPushQueryType other) const;
 
   std::unique_ptr<JsonObject> m_doc;  // assertions print the name
   int32_t method_ = 0;

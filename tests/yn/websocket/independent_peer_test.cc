@@ -65,8 +65,8 @@ TEST_F(IndependentPeerTest, ConnectsTalksAndCloses) {
   ASSERT_EQ(Connect(), 0);
   const auto request = service.Await("channel").at(0);
   EXPECT_EQ(request.target, "GET https://ws.yn.online.lab/yn/pushNotification");
-  EXPECT_THAT(request.headers, EndsWith("Sec-WebSocket-Version: 13 | Authorization: " + bearer_ +
-                                        " | X-Second: 2"));
+  EXPECT_THAT(request.headers,
+              EndsWith("Sec-WebSocket-Version: 13 | Authorization: " + bearer_ + " | X-Second: 2"));
   const char* value;
   uint32_t length;
   ASSERT_GT(kroYnWebSocketGetHttpResponseHeader(handle_, "x-yn-sleep", &value, &length), 0);
@@ -94,7 +94,8 @@ TEST_F(IndependentPeerTest, SaysNothingToAServerThatItCannotTrust) {
   const lab::Credential stranger = lab::MakeCertificate(
       {.name = "Stranger", .is_authority = true, .key = lab::MakeEllipticKey()});
   const auto stem = device_.folder() / "server";
-  lab::WriteCredential(lab::MakeCertificate({.name = "ws.yn.online.lab", .issuer = &stranger}), stem);
+  lab::WriteCredential(lab::MakeCertificate({.name = "ws.yn.online.lab", .issuer = &stranger}),
+                       stem);
   const lab::OnlineService service(stem);
   EXPECT_EQ(Connect(), -1);
   EXPECT_TRUE(service.Requests().empty());

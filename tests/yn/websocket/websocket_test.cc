@@ -236,7 +236,8 @@ TEST(MessageStream, GivesTheSameMessagesHoweverTheBytesAreSplit) {
       {Bytes("02 00  00 85 37fa213d 7f9f4d5158  00 01 21  80 00  81 00"), "2:Hello! 1: "},
       {Bytes("81 7e 0001 61  82 7f 0000000000000001 62  f1 01 63"), "1:a 2:b 1:c "},
       // To the buffer's last byte, one right behind the other.
-      {Frame(0x81, "a") + Frame(0x81, full) + Frame(0x81, full), "1:a 1:" + full + " 1:" + full + " "},
+      {Frame(0x81, "a") + Frame(0x81, full) + Frame(0x81, full),
+       "1:a 1:" + full + " 1:" + full + " "},
       {Frame(0x01, full.substr(0, 40)) + Frame(0x80, full.substr(40)), "1:" + full + " "},
       {Frame(0x81, full + "x"), "80559f04"},
       {Frame(0x01, full) + Frame(0x80, "x"), "80559f04"},
@@ -315,7 +316,8 @@ TEST_F(WebSocketTest, JudgesTheWholeAnswerAlsoWhenItComesByteByByte) {
       {kStatus + kUpgrade + kConnection + chat + kProof, 0},
       {kStatus + kProof + "UPGRADE: WebSocket \r\nConnection: keep-alive, upgrade\r\n" + chat, 0},
       {"HTTP/1.1 200 OK\r\n" + kUpgrade + kConnection + chat + kProof, 0x80559f07},
-      {"HTTP/1.1 101 " + Letters(250) + "\r\n" + kUpgrade + kConnection + chat + kProof, 0x80559f08},
+      {"HTTP/1.1 101 " + Letters(250) + "\r\n" + kUpgrade + kConnection + chat + kProof,
+       0x80559f08},
       {kStatus + "Upgrade: webs\r\n" + kConnection + chat + kProof, 0x80559f08},
       {kStatus + "Upgrade:\r\n" + kConnection + chat + kProof, 0x80559f08},
       {kStatus + kUpgrade + "Connection: upgraded\r\n" + chat + kProof, 0x80559f08},
@@ -323,7 +325,8 @@ TEST_F(WebSocketTest, JudgesTheWholeAnswerAlsoWhenItComesByteByByte) {
       {kStatus + kUpgrade + kConnection + chat + "Sec-WebSocket-Accept: x$\r\n", 0x80559f08},
       {kStatus + kUpgrade + kConnection + chat, 0x80432025},
       {kStatus + kUpgrade + kConnection + kProof, 0x80432025},
-      {kStatus + kUpgrade + kConnection + chat + kProof + "X: " + Letters(2000) + "\r\n", 0x80559f08},
+      {kStatus + kUpgrade + kConnection + chat + kProof + "X: " + Letters(2000) + "\r\n",
+       0x80559f08},
   };
   const std::string first_message = "\r\nBehind: 1\r\n";
   for (const auto& [header, expected] : cases) {
@@ -388,9 +391,11 @@ TEST_F(WebSocketTest, SendsEachSizeInItsFormWithAMaskOfItsOwn) {
     KeepFrames(wire);
     heard_.Put(std::to_string(std::set(wire.masks.begin(), wire.masks.end()).size()));
   });
-  const std::pair<size_t, std::string> cases[] = {
-      {0, "8180"},         {125, "81fd"}, {126, "81fe007e"}, {65535, "81feffff"},
-      {65536, "81ff0000000000010000"}};
+  const std::pair<size_t, std::string> cases[] = {{0, "8180"},
+                                                  {125, "81fd"},
+                                                  {126, "81fe007e"},
+                                                  {65535, "81feffff"},
+                                                  {65536, "81ff0000000000010000"}};
   for (const auto& [size, header] : cases) {
     EXPECT_EQ(Send(Letters(size)), header.size() / 2 + 4 + size);
     EXPECT_TRUE(heard_.Next(1).at(0) == header + " " + Letters(size)) << size;
