@@ -1,0 +1,105 @@
+// Stands in for the three media services: an HTTPS server on loopback that keeps each request as it
+// came and gives the answers that it is told to. Link lab_ca_list and lab_tls_peer.
+//
+//   WebServices services;
+//   TestDevice device{services.DeviceConf()};
+//   lab::InstallCaList(device.folder());
+#pragma once
+
+#include <deque>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "lab/ca_list.h"
+#include "lab/tls_peer.h"
+#include "support/scripted_server.h"
+
+struct WebRequest {
+  // "POST /path?query"
+  std::string Target() const { return head.substr(0, head.find(" HTTP/1.1\r\n")); }
+  // Empty if there is none. The case counts.
+  std::string Header(const std::string& name) const {
+    const size_t at = head.find("\r\n" + name + ": ");
+    if (at == head.npos) return "";
+    const size_t start = at + name.size() + 4;
+    return head.substr(start, head.find('\r', start) - start);
+  }
+
+  std::string head;
+  std::string body;
+};
+
+class WebServices {
+ public:
+  // With a key that is there already, which saves the time of making one.
+  static lab::Credential Certificate(const std::string& host, bool trusted = true) {
+    const lab::Credential authority = lab::ListedAuthority(0);
+    return lab::MakeCertificate(
+        {.name = host, .issuer = trusted ? &authority : nullptr, .key = authority.key});
+  }
+
+  std::string Host() const { return "localhost:" + std::to_string(server_.port()); }
+  std::string DeviceConf() const {
+    std::string conf;
+    for (const char* name : {"social_api", "social_video", "microblog", "video_upload"}) {
+      conf += name + ("_host = " + Host()) + "\n";
+    }
+    return conf;
+  }
+
+  void Present(const lab::Credential& credential) {
+    const std::lock_guard hold(lock_);
+    credential_ = credential;
+  }
+  // For the next whole request that has no answer yet. One without any has its connection closed.
+  void Answer(int status, std::string_view body = "", std::string_view lines = "") {
+    const std::lock_guard hold(lock_);
+    answers_.push_back(Response(status, body, lines));
+  }
+
+  // A whole request is here before its answer leaves; one that was broken off, some time after.
+  std::vector<WebRequest> requests() const {
+    const std::lock_guard hold(lock_);
+    return requests_;
+  }
+  std::vector<std::string> Targets() const {
+    std::vector<std::string> targets;
+    for (const WebRequest& request : requests()) targets.push_back(request.Target());
+    return targets;
+  }
+  int connections() const { return server_.connections(); }
+  bool AllClosed() const { return server_.closed() == server_.connections(); }
+
+ private:
+  void Serve(Peer& peer) {
+    std::unique_lock hold(lock_);
+    lab::TlsEnd tls(credential_);
+    hold.unlock();
+    tls.Attach(base::Descriptor(dup(peer.socket())));
+    if (!tls.Handshake()) return;
+    WebRequest request;
+    while (!request.head.ends_with("\r\n\r\n")) {
+      const std::string byte = tls.Receive(1);
+      if (byte.empty()) return;
+      request.head += byte;
+    }
+    const size_t length = std::stoull("0" + request.Header("Content-Length"));
+    request.body = tls.Receive(length);
+
+    hold.lock();
+    requests_.push_back(request);
+    if (request.body.size() < length || answers_.empty()) return;
+    const std::string answer = answers_.front();
+    answers_.pop_front();
+    hold.unlock();
+    tls.Send(answer);
+    tls.ReceiveRecord();  // until the client closes
+  }
+
+  mutable std::mutex lock_;
+  lab::Credential credential_ = Certificate("localhost");
+  std::deque<std::string> answers_;
+  std::vector<WebRequest> requests_;
+  ScriptedServer server_{[this](Peer& peer) { Serve(peer); }};
+};
