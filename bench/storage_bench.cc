@@ -1,5 +1,5 @@
-// The media storages beside libcurl and std::filesystem. The server is a thread of this process; the
-// ratios are those of the client's processor time.
+// The media storages beside libcurl and std::filesystem. The server is a thread of this process;
+// the ratios are those of the client's processor time.
 #include <curl/curl.h>
 #include <sys/resource.h>
 
@@ -30,8 +30,8 @@ void Swallow(Peer& peer, const lab::Credential& credential) {
   tls.Attach(base::Descriptor(dup(peer.socket())));
   if (!tls.Handshake()) return;
   const WebRequest first = {tls.ReceiveRecord(), ""};
-  int64_t left = std::stoll("0" + first.Header("Content-Length")) + first.head.find("\r\n\r\n") + 4 -
-                 first.head.size();
+  int64_t left = std::stoll("0" + first.Header("Content-Length")) + first.head.find("\r\n\r\n") +
+                 4 - first.head.size();
   for (size_t size = 1; left > 0 && size > 0; left -= size) size = tls.ReceiveRecord().size();
   tls.Send(Response(200, R"({"id":"1","gender":"x","data":[{"id":"2"}]})"));
   tls.ReceiveRecord();
@@ -80,7 +80,8 @@ void List(benchmark::State& state, const char* path, ItemType filter, int expect
   }
 }
 
-// Each request on a handle of its own, with the device's authorities and the cipher that ours takes.
+// Each request on a handle of its own, with the device's authorities and the cipher that ours
+// takes.
 void Curl(benchmark::State& state, std::string url, std::string authorities, int requests,
           int64_t size) {
   // Its buffer goes out as it is, for ours has nothing to copy either.
@@ -144,7 +145,8 @@ int main(int argc, char** argv) {
   RegisterBenchmark("peer/upload of 1 GiB", Curl, url, authorities, 1, kVideoSize);
   RegisterBenchmark("ours/three short requests", List, "facebook:/me/", ItemType::kAny, 3);
   RegisterBenchmark("peer/three short requests", Curl, url, authorities, 3, 0);
-  RegisterBenchmark("ours/listing of 10,000 files", List, "/user/photos", ItemType::kContent, kFiles);
+  RegisterBenchmark("ours/listing of 10,000 files", List, "/user/photos", ItemType::kContent,
+                    kFiles);
   RegisterBenchmark("peer/listing of 10,000 files", Iterate, photos);
   return RunAgainstPeers(argc, argv);
 }

@@ -1,4 +1,6 @@
 #include "abstract_storage/web_fixture.h"
+#include "support/device_settings.h"
+#include "system/regmgr/regmgr.h"
 
 namespace AbstractStorage {
 namespace {
@@ -16,6 +18,8 @@ class FacebookTest : public WebTest {
 };
 
 TEST_F(FacebookTest, APhotoGoesOutByteForByte) {
+  WriteSettings(device_, "SystemSoftwareVersion = 0x01610001\n");
+  kroRegMgrModuleStart();
   const auto photo = NewUpload(me_, {{"privacy", R"({"value":"SELF"})"}});
   EXPECT_EQ(Described(*photo), "content_length=0 ");
   services_.Answer(200, R"({"id":"77"})");
@@ -65,7 +69,8 @@ TEST_F(FacebookTest, OnlyAnAnswerThatIsReadMakesAnUploadExist) {
 TEST_F(FacebookTest, ANewFolderBecomesAnAlbumThatTakesPhotos) {
   std::shared_ptr<Folder> album;
   ASSERT_EQ(me_.NewFolder("", album), 0);
-  album->SetMetadata(Photo({{"title", "Tom & Jerry"}, {"description", "a=b&c"}, {"privacy", "a b"}}));
+  album->SetMetadata(
+      Photo({{"title", "Tom & Jerry"}, {"description", "a=b&c"}, {"privacy", "a b"}}));
   Metadata output;
   EXPECT_EQ(Code(album->ParseMetadata(nullptr, &output)), 0x809e0004);
   services_.Answer(400);
@@ -136,8 +141,9 @@ TEST_F(FacebookTest, PropertiesBecomeMetadata) {
         "can_upload":true, "images":[{"height":1, "width":2, "source":"i"}, {"source":"j"}],
         "format":[{"height":1, "width":2, "picture":"f"}]})");
   }
-  EXPECT_EQ(Described(me_), "title=n description= from/id=5 from/name= create_time= update_time= "
-                            "cover_photo= privacy= type= can_upload=1 ");
+  EXPECT_EQ(Described(me_),
+            "title=n description= from/id=5 from/name= create_time= update_time= "
+            "cover_photo= privacy= type= can_upload=1 ");
   const Metadata request = Record({{"can_upload", 0}, {"other", 0}, {"title", 0}});
   EXPECT_EQ(Described(me_, &request), "can_upload=1 title=n ");
 

@@ -128,7 +128,9 @@ struct Listener final : StorageEventListener, ItemEventListener {
   void OnWriteClose(std::string_view path) override { Note("written ", path); }
   void OnSetMetadata(std::string_view path) override { Note("described ", path); }
 
-  void Note(const char* event, std::string_view what) { heard.push_back(event + std::string(what)); }
+  void Note(const char* event, std::string_view what) {
+    heard.push_back(event + std::string(what));
+  }
   std::vector<std::string> heard;
 };
 

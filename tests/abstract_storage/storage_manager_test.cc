@@ -54,9 +54,9 @@ TEST_F(ManagerTest, ListenersHearOfEveryStorage) {
   EXPECT_EQ(manager_.UnregisterListener(ear), 0);
   EXPECT_EQ(Code(manager_.UnregisterListener(ear)), 0x809e0004);
   manager_.Unload(kFacebook);
-  EXPECT_THAT(listener.heard,
-              ElementsAre("detached /user", "detached /hostfs", "attached /user", "attached /hostfs",
-                          "detached twitter:", "attached /usb", "detached youtube:"));
+  EXPECT_THAT(listener.heard, ElementsAre("detached /user", "detached /hostfs", "attached /user",
+                                          "attached /hostfs", "detached twitter:", "attached /usb",
+                                          "detached youtube:"));
   EXPECT_THAT(Names(), ElementsAre("/user", "/hostfs", "/usb"));
 }
 

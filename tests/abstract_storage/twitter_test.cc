@@ -84,6 +84,7 @@ TEST_F(TwitterTest, TheOneFolderHasOneSpelling) {
 }
 
 TEST(OAuth, SignsAKnownRequest) {
+  const TestDevice device;
   OAuth10A signer;
   signer.Init("ck", "kd94hf93k423kf44", "tok", "pfkkdhi9sl3r4s00");
   signer.ResetAuthorizeParams("1318622958", "kYjzVBB8Y0ZFabxSWbWovY3uYSQ2");

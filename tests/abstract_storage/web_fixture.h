@@ -45,7 +45,8 @@ class WebTest : protected WithServices, public StorageTest {
   }
   // In the user's folder of a storage, without a request.
   std::shared_ptr<Content> NewUpload(const std::string& name, const std::vector<Field>& more = {}) {
-    if (name == "facebook:") return NewUpload(*std::make_unique<FacebookFolder>(name + "/me", true), more);
+    if (name == "facebook:")
+      return NewUpload(*std::make_unique<FacebookFolder>(name + "/me", true), more);
     std::shared_ptr<Folder> folder;
     EXPECT_EQ(StorageOf(name)->GetForder(name + "/me", folder), 0);
     return NewUpload(*folder, more);
@@ -72,7 +73,9 @@ class WebTest : protected WithServices, public StorageTest {
     WriteFile(device_.folder() / "judge.py", program);
     return Judged("/usr/bin/python3 judge.py", input);
   }
-  std::string Sha256(std::string_view bytes) const { return Judged("sha256sum", bytes).substr(0, 64); }
+  std::string Sha256(std::string_view bytes) const {
+    return Judged("sha256sum", bytes).substr(0, 64);
+  }
 };
 
 }  // namespace AbstractStorage

@@ -98,7 +98,8 @@ TEST_P(OutOfMemoryTest, AnUploadEndsWithACodeAndKeepsNothing) {
   EXPECT_GT(allocations, 20);
 }
 
-INSTANTIATE_TEST_SUITE_P(Web, OutOfMemoryTest, testing::Values("facebook:", "twitter:", "youtube:"));
+INSTANTIATE_TEST_SUITE_P(Web, OutOfMemoryTest,
+                         testing::Values("facebook:", "twitter:", "youtube:"));
 
 TEST_F(WebTest, ATransactionRefusesWhatIsOutOfTurnAndReadsText) {
   HttpTransaction transaction;
@@ -107,7 +108,9 @@ TEST_F(WebTest, ATransactionRefusesWhatIsOutOfTurnAndReadsText) {
   ASSERT_EQ(transaction.Init(), 0);
   EXPECT_EQ(transaction.Init(), -1);
   services_.Answer(404, std::string("ab\0cd", 5));
-  ASSERT_EQ(transaction.SendHttpRequest(Join("https://", services_.Host()), KRO_HTTP_METHOD_GET, {}, 0), 0);
+  ASSERT_EQ(
+      transaction.SendHttpRequest(Join("https://", services_.Host()), KRO_HTTP_METHOD_GET, {}, 0),
+      0);
   ASSERT_EQ(transaction.SendData(nullptr, 0), 0);
   HttpResponse response = {.headers = "", .body = "old"};
   EXPECT_EQ(transaction.ReceiveResponse(response), 0);

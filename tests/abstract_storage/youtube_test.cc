@@ -119,9 +119,10 @@ TEST_F(YoutubeTest, ARecordKeepsTheUploadButNotTheToken) {
 
   ASSERT_EQ(storage_->Serialize(*record, *Suspended("012", 10)), 0);
   const std::string text = ReadFile(OnHost("record"));
-  EXPECT_EQ(Judged(R"(jq -c '[.service, .type, (.metadata | has("upload_location", "access_token"))]')",
-                   text),
-            "[2,3,true,false]\n");
+  EXPECT_EQ(
+      Judged(R"(jq -c '[.service, .type, (.metadata | has("upload_location", "access_token"))]')",
+             text),
+      "[2,3,true,false]\n");
   WriteFile(OnHost("record"), text + "\"the end of an older record\"}");
   ASSERT_EQ(storage_->Deserialize(*record, item), 0);
   auto& video = static_cast<Content&>(*item);

@@ -1,5 +1,6 @@
 #include "shell/ryx_core/module_table.h"
 
+#include "abstract_storage/module/storage_module.h"
 #include "common_lib/json/json_manager.h"
 #include "net/module/net_module.h"
 #include "shell/ryx_core/dreb_module.h"
@@ -28,6 +29,7 @@ constexpr Module kModules[] = {
     {"Net", netInit, netTerm},
     {"JSON", jsonInit, nullptr},
     {"DREB", drebInit, drebTerm},
+    {"AbstractStorage", abstractStorageInit, abstractStorageTerm},
     {"RyxCoreMonitor", bymInit, bymTerm},
 };
 

@@ -44,6 +44,8 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
       ASSERT_NE(position, std::string::npos) << "lacks " << line << " in\n" << process.output();
     }
     EXPECT_EQ(process.output().find("CRITICAL ERROR"), std::string::npos);
+    EXPECT_EQ(process.Count("[KroRyxCore] AbstractStorage Initialize: 0x0\n"), 1u);
+    EXPECT_EQ(process.Count("Undefined Memory Allocator"), 0u);
   }
   EXPECT_EQ(device_.BootRequests(), "0\n0\n0\n0\n");
 }
