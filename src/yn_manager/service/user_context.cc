@@ -75,16 +75,13 @@ int32_t UserContext::Init() {
 }
 
 int32_t UserContext::Pass(Gate gate) {
-  RefreshState();
+  const bool has_token = RefreshState();
   if (gate >= Gate::kSignedUp && state_ == NOT_SIGN_UP) return KRO_YN_MANAGER_ERROR_NOT_SIGNED_UP;
   if ((gate >= Gate::kSignedInOrTemporarilyOut && state_ == SIGNED_OUT_INVALID_SSO) ||
       (gate >= Gate::kSignedIn && state_ == SIGNED_OUT_VALID_SSO)) {
     return KRO_YN_MANAGER_ERROR_SIGNED_OUT;
   }
-  if (gate == Gate::kTokenCached && state_ != SIGNED_IN_ACTIVE && state_ != SIGNED_IN_BG) {
-    return KRO_YN_MANAGER_ERROR_NOT_CACHED;
-  }
-  return 0;
+  return gate == Gate::kTokenCached && !has_token ? KRO_YN_MANAGER_ERROR_NOT_CACHED : 0;
 }
 
 KroYnSigninState UserContext::GetSigninState() {
@@ -156,11 +153,13 @@ void UserContext::Logout() {
   RefreshState();
 }
 
-// Only time changes the cache behind the state's back.
-void UserContext::RefreshState() {
-  if (data_.GetAccessTokenState() == UserData::kExpired) {
+// Only time changes the cache behind the state's back. Returns whether a valid token is cached.
+bool UserContext::RefreshState() {
+  const int32_t token = data_.GetAccessTokenState();
+  if (token == UserData::kExpired) {
     ChangeState(logged_in_ ? SIGNED_IN_REFRESHING_TOKEN : SIGNED_IN_WAITING);
   }
+  return token == UserData::kValid;
 }
 
 void UserContext::ChangeState(UserSigninState state) {

@@ -72,7 +72,7 @@ class UserContext {
 
  private:
   bool signed_in() const { return state_ >= SIGNED_IN_ACTIVE; }
-  void RefreshState();
+  bool RefreshState();
   void ChangeState(UserSigninState state);
   void PrintState() const;
   void AnnounceSignout();
