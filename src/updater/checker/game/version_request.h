@@ -1,0 +1,35 @@
+// The request for a title's version file:
+//
+//   GET https://HOST/plo/ENVIRONMENT/TITLE/DIGEST/TITLE-ver.xml
+//
+// DIGEST is the HMAC-SHA256 of "ENVIRONMENT_TITLE" by the deployment's key, in lower-case hex.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "updater/checker/download.h"
+#include "updater/checker/game/version_file.h"
+
+namespace kro::Updater::Checker {
+
+class VersionRequest {
+ public:
+  int32_t Prepare(std::string_view title_id);
+  // Feeds the answer to `file`. It is no failure if the server has none to give.
+  int32_t Run(VersionFile& file, bool* has_file);
+  // From any thread, after Prepare.
+  void Abort() const { download_.Abort(); }
+
+ private:
+  int32_t ConfigureTemplate();
+  void UseOnlineProxy();
+  static int32_t AnswerProxy(int32_t, KroHttpAuthType type, const char*, char* username,
+                             char* password, int32_t, uint8_t**, uint32_t*, int32_t*, void* self);
+
+  char proxy_user_[65] = {};
+  char proxy_password_[65] = {};
+  Download download_;
+};
+
+}  // namespace kro::Updater::Checker

@@ -1,0 +1,58 @@
+// What the update list says for this console's region. Versions: update/console.h.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace kro::Updater::Checker {
+
+enum class UpdateType : int32_t { kRecovery = 0, kFull = 1, kPatch = 2 };
+
+struct UpdateData {
+  UpdateType type = UpdateType::kRecovery;
+  uint64_t size = 0;  // 0 if the list leaves it open
+  std::string url = {};
+};
+
+// A package. The list has none unless there is an item.
+struct Vog {
+  uint32_t version = 0;
+  std::optional<std::string> label;
+  std::string product_id;  // of the system extension
+  std::vector<UpdateData> items;
+};
+
+// Its version and label are those of the system in it.
+struct RecoveryVog : Vog {
+  std::string type;
+  std::string preinst_version;
+  std::string system_ex_version;
+  std::string system_ex_label;
+};
+
+// A system below one of these versions must be updated; so 0 requires nothing.
+struct ForceUpdate {
+  struct TitleRequiredVersion {
+    std::string id;
+    uint32_t level1;
+    uint32_t level2;
+  };
+  static constexpr size_t kIdLength = 13;  // what counts of a title's id
+
+  uint32_t system_level0 = 0;
+  uint32_t system_level1 = 0;
+  uint32_t system_ex_level1 = 0;
+  uint32_t system_ex_level2 = 0;
+  std::vector<TitleRequiredVersion> titles;
+};
+
+struct UpdateList {
+  Vog system;
+  Vog system_ex;
+  RecoveryVog recovery;
+  ForceUpdate force;
+};
+
+}  // namespace kro::Updater::Checker

@@ -1,0 +1,126 @@
+#include "updater/scheduler/app_db_json.h"
+
+#include <optional>
+#include <span>
+
+#include "base/scope_exit.h"
+#include "base/text.h"
+#include "common_lib/json/no_memory.h"
+#include "common_lib/json/parser.h"
+#include "common_lib/qam/file/dir.h"
+#include "platform/file.h"
+#include "system/kernel/file.h"
+#include "system/power_control/disk_hold.h"
+#include "system/rtc/rtc.h"
+#include "updater/events/updater_error.h"
+#include "updater/update/console.h"
+
+namespace kro::Updater::Scheduler {
+namespace {
+
+constexpr char kPath[] = "/user/system/updater/ryx/appdb.json";
+
+void ForEachMember(auto& info, auto visit) {
+  visit("TITLE_ID", info.title_id);
+  visit("CONTENT_ID", info.content_id);
+  visit("TITLE", info.title);
+  visit("APP_VER", info.app_version);
+  visit("LAST_ACCESS_TIME", info.last_access_time);
+}
+
+int32_t ReadFile(const char* path, std::string* text) {
+  const DiskHold disk(kModuleName);
+  if (!disk.held()) return kFailed;
+  const int32_t file = kroKernelOpen(path, platform::kReadOnlyFile, 0);
+  if (file < 0) return file;
+  const base::ScopeExit close([&] { kroKernelClose(file); });
+  char piece[4096];
+  for (int64_t size; (size = kroKernelRead(file, piece, sizeof piece)) > 0;) {
+    text->append(piece, size);
+  }
+  return 0;
+}
+
+int32_t WriteFile(const char* path, std::string_view text) {
+  const int32_t file =
+      kroKernelOpen(path, platform::kReadWrite | platform::kCreate | platform::kTruncate, 0777);
+  if (file < 0) return file;
+  const base::ScopeExit close([&] { kroKernelClose(file); });
+  while (!text.empty()) {
+    const int64_t size = kroKernelWrite(file, text.data(), text.size());
+    if (size < 0) return static_cast<int32_t>(size);
+    text.remove_prefix(size);
+  }
+  return 0;
+}
+
+std::optional<KroRtcTick> ParseSqliteDateTime(std::string text) {
+  if (text.size() != 23) return std::nullopt;
+  text[10] = 'T';
+  text[22] = 'Z';  // in place of the thousandths
+  KroRtcTick tick;
+  return kroRtcParseDateTime(&tick, text.c_str()) == 0 ? std::optional(tick) : std::nullopt;
+}
+
+}  // namespace
+
+int32_t AppDbJson::Open() {
+  if (opened_) return 0;
+  std::string text;
+  if (const int32_t result = ReadFile(kPath, &text)) return result;
+  Json::Value document;
+  if (const int32_t result = Json::Parser::parse(document, text.data(), text.size())) return result;
+  records_.clear();
+  for (const Json::Value& record : document.getArray()) {
+    ForEachMember(records_.emplace_back(), [&](const char* key, std::span<char> field) {
+      base::CopyTerminated(field, record[key].getString());
+    });
+  }
+  opened_ = true;
+  return 0;
+}
+
+int32_t AppDbJson::GetRecentTitle(std::vector<std::string>* title_ids) const {
+  KroRtcTick threshold;
+  if (const int32_t result = kroRtcGetCurrentTick(&threshold)) return result;
+  if (const int32_t result = kroRtcTickAddMonths(&threshold, &threshold, -3)) return result;
+  title_ids->clear();
+  for (const AppInfo& info : records_) {
+    if (ParseSqliteDateTime(info.last_access_time) > threshold) title_ids->push_back(info.title_id);
+  }
+  return 0;
+}
+
+const AppInfo* AppDbJson::GetAppInfo(std::string_view title_id) const {
+  for (const AppInfo& info : records_) {
+    if (info.title_id == title_id) return &info;
+  }
+  return nullptr;
+}
+
+int32_t AppDbJson::Save(const std::string& path) const {
+  if (path.empty()) return kBadParameter;
+  std::vector<std::string> title_ids;
+  if (const int32_t result = GetRecentTitle(&title_ids)) return result;
+  Json::String text;
+  const int32_t written = Json::OrNoMemory(kNoMemory, [&] {
+    Json::Array records;
+    for (const std::string& title_id : title_ids) {
+      Json::Object record;
+      ForEachMember(*GetAppInfo(title_id),
+                    [&](const char* key, const char* value) { record[key] = value; });
+      records.emplace_back(record);
+    }
+    return Json::Value(records).serialize(text);
+  });
+  if (written != 0) return written;
+
+  const size_t slash = path.rfind('/');
+  const std::string folder = path.substr(0, slash == path.npos ? 0 : slash);
+  if (!folder.empty() && !qam::Dir::IsExist(folder.c_str())) {
+    if (const int32_t result = qam::Dir::CreateRecursive(folder.c_str())) return result;
+  }
+  return WriteFile(path.c_str(), text);
+}
+
+}  // namespace kro::Updater::Scheduler

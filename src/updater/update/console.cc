@@ -1,0 +1,112 @@
+#include "updater/update/console.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+#include "platform/deployment.h"
+#include "system/kernel/process.h"
+#include "system/regmgr/regmgr.h"
+#include "updater/events/updater_error.h"
+
+namespace kro::Updater {
+namespace {
+
+struct Product {
+  int32_t code;
+  bool retail;
+  const char* server_region;
+  const char* list_region;  // null: the list has none for it
+};
+
+constexpr Product kProducts[] = {
+    {0x181, false, "jp", "257"},  {0x182, false, "jp", "258"},  {0x183, true, "jp", "jp"},
+    {0x184, true, "us", "us"},    {0x185, true, "eu", "eu"},    {0x186, true, "kr", "kr"},
+    {0x187, true, "uk", "uk"},    {0x188, true, "mx", "mx"},    {0x189, true, "au", "au"},
+    {0x18a, true, "sa", "sa"},    {0x18b, true, "tw", "tw"},    {0x18c, true, "ru", "ru"},
+    {0x18d, true, "jp", nullptr}, {0x18e, true, "jp", nullptr}, {0x18f, true, "br", "br"},
+};
+constexpr char kDefaultRegion[] = "jp";
+
+const Product* FindProduct(int32_t code) {
+  for (const Product& product : kProducts) {
+    if (product.code == code) return &product;
+  }
+  return nullptr;
+}
+
+int32_t GetProductCode(int32_t* code) {
+  const int32_t result = kroRegMgrGetInt(setting::kProductCode, code);
+  if (result != 0) PrintError("kroRegMgrGetInt() : %x", result);
+  return result;
+}
+
+// Null for an unknown code.
+int32_t GetProduct(const Product** product) {
+  int32_t code;
+  if (const int32_t result = GetProductCode(&code)) return result;
+  *product = FindProduct(code);
+  if (*product == nullptr) PrintError("unknown kxcode : %x", code);
+  return 0;
+}
+
+}  // namespace
+
+int32_t GetCurrentSdkVersion(uint32_t* version) {
+  KroKernelSwVersion record = {};
+  if (const int32_t result = kroKernelGetSystemSwVersion(&record)) return result;
+  *version = record.version & 0xfffff008;
+  return 0;
+}
+
+std::optional<int32_t> IntegerSetting(setting::Id id) {
+  int32_t value;
+  return kroRegMgrGetInt(id, &value) == 0 ? std::optional(value) : std::nullopt;
+}
+
+std::string LanguageCode() {
+  char code[12];
+  snprintf(code, sizeof code, "%02d", IntegerSetting(setting::kSystemLanguage).value_or(1));
+  return code;
+}
+
+bool IsDevelopmentConsole() {
+  const Product* product = FindProduct(IntegerSetting(setting::kProductCode).value_or(0));
+  return product != nullptr && !product->retail;
+}
+
+int32_t IsCex(bool* retail) {
+  const Product* product = nullptr;
+  const int32_t result = GetProduct(&product);
+  *retail = product != nullptr && product->retail;
+  return result;
+}
+
+std::string ListRegionId() {
+  int32_t code;
+  if (GetProductCode(&code) != 0) return kDefaultRegion;
+  const Product* product = FindProduct(code);
+  if (product != nullptr && product->list_region != nullptr) return product->list_region;
+  PrintError("unknonw kxcode : %x", code);
+  return kDefaultRegion;
+}
+
+int32_t GetUpdateServerUrl(const std::string& section, const std::string& file, std::string* url) {
+  const Product* product;
+  if (const int32_t result = GetProduct(&product)) return result;
+  const char* region = product != nullptr ? product->server_region : kDefaultRegion;
+  const auto host = platform::DeployedHost("update_list_host", {.region = region});
+  if (!host) return kNoListAddress;
+  *url = "http://" + *host + "/update/kx9/" + section + "/" + region + "/" + file;
+  return 0;
+}
+
+void PrintError(const char* format, ...) {
+  char text[128];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(text, sizeof text, format, arguments);
+  va_end(arguments);
+  printf("[ERROR]%s\n\n", text);
+}
+
+}  // namespace kro::Updater
