@@ -1,0 +1,29 @@
+#include "yn_manager/bearer/access_token.h"
+
+#include <algorithm>
+
+#include "base/scope_exit.h"
+#include "yn_manager/bearer/manager_scope.h"
+#include "yn_manager/service/yn_manager_int.h"
+
+namespace kro::yn {
+
+int32_t YnAccessToken::GetAccessToken(Handle* handle, const YnOnlineId& user,
+                                      YnAccessToken* token) {
+  const int32_t request = kroYnManagerIntCreateRequest();
+  if (request < 0) return request;
+  // After the scope has ended: a late cancellation must not hit the id's next owner.
+  base::ScopeExit delete_request([&] { kroYnManagerIntDeleteRequest(request); });
+  YnManagerCancelableScope scope(request);
+  int32_t result = scope.Begin(handle);
+  if (result < 0) return result;
+  KroYnIdToken dropped;
+  result = scope.End(kroYnManagerIntGetHulToken(request, &user.Get(), &token->token_, &dropped));
+  return std::min(result, 0);
+}
+
+bool YnAccessToken::IsEmpty() const {
+  return token_.expires == 0 && std::ranges::all_of(token_.text, [](char c) { return c == '\0'; });
+}
+
+}  // namespace kro::yn

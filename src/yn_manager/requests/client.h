@@ -1,0 +1,28 @@
+// Who the console says it is to the authorisation server. The secrets come from device.conf;
+// without its line the result is KRO_YN_MANAGER_ERROR_INTERNAL.
+#pragma once
+
+#include <cstdint>
+
+#include "yn/auth/tokens.h"
+#include "yn_manager/data/util.h"
+
+namespace KroYnManager {
+
+// Where the server sends the codes that the console asks for itself.
+inline constexpr char kConsoleRedirectUri[] = "merun://local/hul";
+
+struct Client {
+  KroYnClientId id;
+  KroYnClientSecret secret;
+  char scopes[KRO_YN_MANAGER_SCOPE_LIST_SIZE];
+};
+
+// The one that signs users in.
+int32_t SelectSystemClient(Client& client);
+// The one that refresh tokens are made for.
+int32_t SelectCoprocessorClient(Client& client);
+// Only the system's is known by its id.
+int32_t FindClient(const KroYnClientId* id, Client& client);
+
+}  // namespace KroYnManager

@@ -1,0 +1,180 @@
+#include "yn_manager/requests/conversation.h"
+
+#include <cstring>
+
+#include "base/scope_exit.h"
+#include "base/text.h"
+#include "updater/core/upsrv.h"
+#include "yn/auth/account_client.h"
+#include "yn/auth/token_client.h"
+
+namespace KroYnManager {
+namespace {
+
+using ServerError = KroYnAuthCoreServerError;
+
+// The two clients of the platform library under the same names. Grants get no time-outs.
+
+int32_t Create(const KroYnAuthTokenConfig& config, const Request::Timeouts&,
+               KroYnAuthTokenRequest** handle) {
+  return kroYnAuthTokenCreateRequest(&config, handle);
+}
+int32_t Abort(KroYnAuthTokenRequest* handle) { return kroYnAuthTokenAbortRequest(handle); }
+void Destroy(KroYnAuthTokenRequest* handle) { kroYnAuthTokenDestroyRequest(handle); }
+
+int32_t Create(const KroYnAuthCoreConfig& config, const Request::Timeouts& timeouts,
+               KroYnAuthCoreRequest** handle) {
+  const int32_t result = kroYnAuthCoreCreateRequest(&config, handle);
+  if (result < 0) return result;
+  return kroYnAuthCoreSetTimeout(*handle, timeouts.resolve_retries, timeouts.resolve,
+                                 timeouts.connect, timeouts.send, timeouts.receive);
+}
+int32_t Abort(KroYnAuthCoreRequest* handle) { return kroYnAuthCoreAbortRequest(handle); }
+void Destroy(KroYnAuthCoreRequest* handle) { kroYnAuthCoreDestroyRequest(handle); }
+
+KroYnManagerServerError Shortened(const ServerError& error) {
+  KroYnManagerServerError kept = {error.is_error, error.http_status, error.code, {}, {}};
+  base::CopyTerminated(kept.description, error.description);
+  base::CopyTerminated(kept.name, error.key);
+  return kept;
+}
+
+const char* UnlessEmpty(const char* text) {
+  return text != nullptr && text[0] != '\0' ? text : nullptr;
+}
+
+}  // namespace
+
+// `call(handle, server_error)` blocks. The request knows the handle for just that time.
+template <typename Handle>
+int32_t Conversation::Exchange(auto call) {
+  Handle* handle = nullptr;
+  int32_t result = request_.With([&](Request& request) {
+    if (request.aborted) return KRO_YN_MANAGER_ERROR_ABORTED;
+    if (request.abort_exchange) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+    const int32_t created = Create({Allocator(), request.http_context, request.http_template},
+                                   request.timeouts, &handle);
+    if (created >= 0) request.abort_exchange = [handle] { return Abort(handle); };
+    return created;
+  });
+  if (result < 0) return result;
+  base::ScopeExit end([&] {
+    request_.With([](Request& request) { request.abort_exchange = nullptr; });
+    Destroy(handle);
+  });
+  ServerError error = {};
+  result = call(handle, &error);
+  server_error_ = Shortened(error);
+  return UnlessAborted(result);
+}
+
+int32_t Conversation::UnlessAborted(int32_t result) const {
+  return request_.With([&](Request& request) { return request.UnlessAborted(result); });
+}
+
+int32_t Conversation::CheckSystemUpdate(KroYnManagerSystemUpdateLevel level, const char* title_id) {
+  UpsrvUpdateChecker* checker = nullptr;
+  int32_t result = UnlessAborted(0);
+  if (result >= 0) result = kroUpsrvUpdateCheckCreateHandlerInt(&checker);
+  if (result < 0) return result;
+  if (checker == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
+  base::ScopeExit end([&] { kroUpsrvUpdateCheckDestroyHandlerInt(checker); });
+
+  KroUpsrvUpdateCheckParam param = {};
+  param.forceLevel = static_cast<KroUpsrvUpdateCheckForceLevel>(level);
+  param.mode = KRO_UPSRV_CHECK_MODE_CACHED_OR_FRESH;
+  if (title_id != nullptr) base::CopyTerminated(param.titleId, {title_id, strnlen(title_id, 12)});
+  KroUpsrvUpdateCheckResult finding = KRO_UPSRV_CHECK_RESULT_NONE;
+  result = kroUpsrvUpdateCheckDoCheckSystemInt(checker, &param, &finding);
+  return UnlessAborted(result < 0 ? result : finding == KRO_UPSRV_CHECK_RESULT_UPDATE);
+}
+
+int32_t Conversation::RequireCurrentSystem() {
+  const int32_t forced = CheckSystemUpdate(KRO_YN_MANAGER_SYSTEM_UPDATE_LEVEL_SIGNIN, nullptr);
+  return forced > 0 ? KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED : forced;
+}
+
+int32_t Conversation::Authenticate(const Client& client, const KroYnLoginId& login_id,
+                                   const KroYnPassword& password, KroYnSsoToken& sso_token) {
+  // The caller's records need not be terminated.
+  KroYnLoginId name = login_id;
+  KroYnPassword secret = password;
+  name.text[sizeof name.text - 1] = secret.text[sizeof secret.text - 1] = '\0';
+  return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthCoreAuthenticate(handle, &client.id, &client.secret, name.text, secret.text,
+                                     &sso_token, error);
+  });
+}
+
+int32_t Conversation::RefreshSsoToken(const Client& client, KroYnSsoToken* sso_token) {
+  return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthCoreRefreshSsoToken(handle, sso_token, &client.id, &client.secret, error);
+  });
+}
+
+// The coprocessor has no console token to show.
+int32_t Conversation::Authorize(const Authorization& asked, KroYnAuthorizationCode& code) {
+  return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthCoreAuthorize(handle, asked.sso_token, &asked.client_id, asked.redirect_uri,
+                                  UnlessEmpty(asked.scope), nullptr, 0, &code, error);
+  });
+}
+
+int32_t Conversation::AuthorizeRedirect(const Authorization& asked, const char* state,
+                                        Location& location) {
+  const uint32_t capacity =
+      strnlen(asked.redirect_uri, 2049) + (state == nullptr ? 0 : strnlen(state, 1025)) + 384;
+  location.text = kro::yn::AllocateBuffer(&Allocator(), capacity);
+  if (location.text == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
+  location.text[0] = '\0';
+  location.capacity = capacity;
+  return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthCoreAuthorizeRedirect(
+        handle, asked.sso_token, &asked.client_id, asked.redirect_uri, UnlessEmpty(asked.scope),
+        UnlessEmpty(state), nullptr, 0, capacity, location.text.get(), error);
+  });
+}
+
+int32_t Conversation::GrantByCode(const Client& client, const KroYnAuthorizationCode& code,
+                                  const char* redirect_uri, const Tokens& tokens) {
+  RefreshToken* const refresh = tokens.refresh;
+  return Exchange<KroYnAuthTokenRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthTokenGetAuthToken(handle, &client.id, &client.secret, &code, redirect_uri,
+                                      tokens.access, tokens.id,
+                                      refresh == nullptr ? nullptr : &refresh->is_set,
+                                      refresh == nullptr ? nullptr : &refresh->value, error);
+  });
+}
+
+int32_t Conversation::GrantByRefreshToken(const Client& client,
+                                          const KroYnAccessToken& refresh_token,
+                                          KroYnAccessToken& access_token, KroYnIdToken& id_token) {
+  // A changed refresh token is dropped: the coprocessor can't write the user's files.
+  return Exchange<KroYnAuthTokenRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthTokenGetAuthTokenByRefreshToken(handle, &client.id, &client.secret,
+                                                    &refresh_token, client.scopes, &access_token,
+                                                    &id_token, error, nullptr, nullptr);
+  });
+}
+
+int32_t Conversation::GetUserInfo(const KroYnAccessToken& access_token,
+                                  const KroYnIdToken& id_token, KroYnFixedAccountInfo& fixed,
+                                  KroYnVariableAccountInfo& variable,
+                                  KroYnParentalControlInfo& parental) {
+  const int32_t result = Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthCoreUserInfo(handle, &access_token, &id_token, &fixed, &variable, &parental,
+                                 error);
+  });
+  // An account is of no use unless its id can be written as an address.
+  char jid[65];
+  return result < 0 ? result : kroYnManagerUtilConvertYnIdToJid(&fixed.yn_id, jid, sizeof jid);
+}
+
+int32_t Conversation::GetTicket(const KroYnAccessToken* access_token, Ticket& ticket) {
+  return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+    return kroYnAuthCoreGetTicket(handle, access_token, sizeof ticket.bytes, &ticket.size,
+                                  ticket.bytes, error);
+  });
+}
+
+}  // namespace KroYnManager

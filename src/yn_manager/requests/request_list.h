@@ -1,0 +1,110 @@
+// The requests by their ids. One lock covers the list and all that its requests hold: nothing waits
+// under it, and the end of the list can't come between a look-up and the use of what it found.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+
+#include "base/mutex.h"
+#include "yn_manager/data/yn_manager_error.h"
+#include "yn_manager/requests/result.h"
+
+namespace KroYnManager {
+
+struct Request {
+  struct Timeouts {
+    int32_t resolve_retries;
+    uint32_t resolve;
+    uint32_t connect;
+    uint32_t send;
+    uint32_t receive;
+  };
+
+  int32_t Abort();
+  int32_t UnlessAborted(int32_t outcome) const {
+    return aborted ? KRO_YN_MANAGER_ERROR_ABORTED : outcome;
+  }
+  int32_t Attach(int32_t its_code, std::unique_ptr<KroYnManagerCoreResult> its_result);
+  // Null unless that is the kind of its result.
+  KroYnManagerCoreResultLoginRequest* login_result() const;
+
+  int32_t user_id = -1;
+  bool is_login_request = false;
+  int32_t http_context = 0;
+  int32_t http_template = 0;
+  Timeouts timeouts = {};
+
+  bool used = false;
+  bool aborted = false;
+  bool canceled = false;
+  std::function<int32_t()> abort_exchange;  // while one is in flight
+
+  int32_t code = 0;
+  bool from_cache = false;
+  std::unique_ptr<KroYnManagerCoreResult> result;
+};
+
+class RequestList {
+ public:
+  // Keeps a request for an operation, also when it is deleted and its id is given out again.
+  class Hold {
+   public:
+    auto With(auto work) const {
+      base::Lock hold(Get().lock_);
+      return work(*request_);
+    }
+
+   private:
+    friend class RequestList;
+    std::shared_ptr<Request> request_;
+  };
+
+  static RequestList& Get();
+
+  int32_t Start() EXCLUDES(lock_);
+  int32_t End() EXCLUDES(lock_);
+
+  int32_t Create(int32_t user_id, bool is_login_request) EXCLUDES(lock_);
+  int32_t Delete(int32_t id) EXCLUDES(lock_);
+  int32_t AbortAll() EXCLUDES(lock_);
+  int32_t Take(int32_t id, Hold& taken) EXCLUDES(lock_);
+
+  int32_t With(int32_t id, auto work) EXCLUDES(lock_) {
+    base::Lock hold(lock_);
+    const auto found = requests_.find(id);
+    return found == requests_.end() ? KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT : work(*found->second);
+  }
+
+ private:
+  base::Mutex lock_;
+  bool started_ GUARDED_BY(lock_) = false;
+  std::pmr::map<int32_t, std::shared_ptr<Request>> requests_ GUARDED_BY(lock_){Memory()};
+};
+
+// Returns `work(Request&)`, which runs under the lock.
+int32_t WithRequest(int32_t id, auto work) { return RequestList::Get().With(id, work); }
+
+template <typename Field>
+int32_t SetField(int32_t id, Field Request::*field, const std::type_identity_t<Field>& value) {
+  return WithRequest(id, [&](Request& request) {
+    request.*field = value;
+    return 0;
+  });
+}
+
+int32_t GetField(int32_t id, auto Request::*field, int32_t* value) {
+  if (value == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+  return WithRequest(id, [&](Request& request) {
+    *value = request.*field;
+    return 0;
+  });
+}
+
+// 1 or 0, also when there is no such request.
+int32_t HasField(int32_t id, auto Request::*field) {
+  return WithRequest(id, [&](Request& request) { return request.*field ? 1 : 0; }) == 1;
+}
+
+}  // namespace KroYnManager
