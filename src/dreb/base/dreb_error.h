@@ -33,6 +33,7 @@ constexpr int32_t kNoHeaderValue = base::ErrorCode(0x8099002f);
 constexpr int32_t kNoFreeSpace = base::ErrorCode(0x80990039);
 constexpr int32_t kSourceEndedEarly = base::ErrorCode(0x8099003a);
 constexpr int32_t kNoNetwork = base::ErrorCode(0x80990045);
+constexpr int32_t kBadData = base::ErrorCode(0x80990050);
 constexpr int32_t kSeekFailed = base::ErrorCode(0x80990051);
 constexpr int32_t kWriteFailed = base::ErrorCode(0x80990054);
 
