@@ -177,10 +177,9 @@ int main(int argc, char** argv) {
   const TestDevice device;
   kroNetInit();
   kroYnArchInit();
-  const std::pair<std::string, Work> works[] = {
-      {"WebSocket: receive 10,000 of 1 KB", {false, 10'000, 1024}},
-      {"WebSocket: receive 2,000 of 16 KB", {false, 2'000, 16'000}},
-      {"WebSocket: send 32 of 1 MB", {true, 32, 1 << 20}}};
+  const std::pair<std::string, Work> works[] = {{"receive 10,000 of 1 KB", {false, 10'000, 1024}},
+                                                {"receive 2,000 of 16 KB", {false, 2'000, 16'000}},
+                                                {"send 32 of 1 MB", {true, 32, 1 << 20}}};
   for (const auto& [name, work] : works) {
     benchmark::RegisterBenchmark(("ours/" + name).c_str(), Exchange<Ours>, work);
     benchmark::RegisterBenchmark(("peer/" + name).c_str(), Exchange<Peer>, work);

@@ -332,7 +332,7 @@ TEST_F(WebSocketTest, JudgesTheWholeAnswerAlsoWhenItComesByteByByte) {
   for (const auto& [header, expected] : cases) {
     for (const size_t piece : {1, 5000}) {
       SCOPED_TRACE(header.substr(0, 200));
-      Serve([&, header = header](Wire& wire) {
+      Serve([=, header = header](Wire& wire) {
         const std::string bytes =
             Proved(header, wire.ReadRequest()) + "\r\n" + Frame(0x81, first_message);
         for (size_t at = 0; at < bytes.size(); at += piece) {
