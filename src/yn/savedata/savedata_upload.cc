@@ -1,7 +1,8 @@
 #include "yn/savedata/savedata_upload.h"
 
+#include <algorithm>
 #include <cstring>
-#include <set>
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -45,14 +46,23 @@ class Client {
     return kroHttpCreateRequestWithURL(connection_, KRO_HTTP_METHOD_POST, url_.c_str(), 0);
   }
 
-  // The separator between icon and save data, which goes out with the first of the save data.
-  void OweSeparator(int32_t request) {
+  void ExpectIcon(int32_t request, uint64_t size) {
     base::Lock hold(mutex_);
-    owing_separator_.insert(request);
+    icon_left_[request] = size;
   }
-  bool TakeSeparator(int32_t request) {
+
+  // Whether the icon is whole with these bytes.
+  bool CountIcon(int32_t request, uint32_t size) {
     base::Lock hold(mutex_);
-    return owing_separator_.erase(request) > 0;
+    const auto left = icon_left_.find(request);
+    if (left == icon_left_.end() || (left->second -= size) != 0) return false;
+    icon_left_.erase(left);
+    return true;
+  }
+
+  void Forget(int32_t request) {
+    base::Lock hold(mutex_);
+    icon_left_.erase(request);
   }
 
  private:
@@ -60,7 +70,7 @@ class Client {
   std::string url_;
   int32_t connection_ = 0;
   base::Mutex mutex_;
-  std::set<int32_t> owing_separator_ GUARDED_BY(mutex_);
+  std::map<int32_t, uint64_t> icon_left_ GUARDED_BY(mutex_);  // by request
 };
 
 // Without a start there is no connection, and so no request.
@@ -83,7 +93,7 @@ int32_t kroNetHttpXmlCreateTransaction() {
 
 int32_t kroNetHttpXmlDeleteTransaction(int32_t request) {
   return TheClient::With({}, [&](Client& client) {
-    client.TakeSeparator(request);
+    client.Forget(request);
     return kroHttpDeleteRequest(request);
   });
 }
@@ -105,20 +115,20 @@ int32_t kroNetHttpXmlPyxSetSaveDataBySignedRequest(int32_t request, const char* 
     if (result >= 0) result = kroHttpSetRequestContentLength(request, length);
     if (result >= 0) result = Send(request, info);
     if (result >= 0) result = Send(request, kSeparator);
-    if (result >= 0 && icon_size != 0) client.OweSeparator(request);
+    if (result >= 0 && icon_size != 0) client.ExpectIcon(request, icon_size);
     return result;
   });
 }
 
 int32_t kroNetHttpXmlPyxSendIconData(int32_t request, const void* data, uint32_t size) {
-  return kroHttpSendRequest(request, data, size);
+  return TheClient::With({}, [&](Client& client) {
+    const int32_t result = kroHttpSendRequest(request, data, size);
+    return result >= 0 && client.CountIcon(request, size) ? Send(request, kSeparator) : result;
+  });
 }
 
 int32_t kroNetHttpXmlPyxSendSaveData(int32_t request, const void* data, uint32_t size) {
-  return TheClient::With({}, [&](Client& client) {
-    const int32_t result = client.TakeSeparator(request) ? Send(request, kSeparator) : 0;
-    return result < 0 || size == 0 ? result : kroHttpSendRequest(request, data, size);
-  });
+  return kroHttpSendRequest(request, data, size);
 }
 
 int32_t kroNetHttpXmlGetStatusCode(int32_t request, int32_t* status) {
