@@ -11,10 +11,9 @@ namespace {
 class ZoneWatch {
  public:
   int32_t Start() {
+    kroRtcUtilUpdateConf();  // not left to the thread: the next services go by local time at once
     return kroKernelError(thread_.Start("KroRtcUtilThread", [this] {
-      do {
-        kroRtcUtilUpdateConf();
-      } while (!events_.Wait(kStop, platform::After(kBetweenLooks)));
+      while (!events_.Wait(kStop, platform::After(kBetweenLooks))) kroRtcUtilUpdateConf();
     }));
   }
 
