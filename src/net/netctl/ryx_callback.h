@@ -20,7 +20,8 @@ struct KroNetCtlRyxCallbackEvent {
 };
 static_assert(sizeof(KroNetCtlRyxCallbackEvent) == 24);
 
-// Runs as one of network control's callbacks.
+// Runs as one of network control's callbacks; for an address that is there already, inside the
+// registration. It neither registers nor unregisters.
 using KroNetCtlRyxCallback = void (*)(KroNetCtlRyxCallbackEvent event, void* argument);
 
 int32_t kroNetCtlRegisterCallbackRyx(KroNetCtlRyxCallback callback, void* argument,

@@ -350,6 +350,15 @@ TEST_F(RyxCallbackTest, TellsOfTheEndOnlyAfterAnAddress) {
                                           "2 0 ", "3 0 10.7.0.7", "1 80412115 "));
 }
 
+TEST_F(RyxCallbackTest, TellsOfAnAddressThatCameBeforeTheClient) {
+  Init(StaticEthernet("10.7.0.7"));
+  ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
+  ASSERT_EQ(Register(), 0u);
+  ASSERT_TRUE(Disconnects());
+  kroNetCtlTermHul();
+  EXPECT_THAT(events_.Rest(), ElementsAre("3 0 10.7.0.7", "1 8041210e "));
+}
+
 // For the thread sanitizer: the client is complete before the state thread can see it.
 TEST_F(RyxCallbackTest, MayComeAndGoWhileStepsAreMade) {
   Init();
