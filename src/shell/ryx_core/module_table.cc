@@ -9,6 +9,7 @@
 #include "system/power_control/power_control.h"
 #include "system/rtc/rtc_util.h"
 #include "system/user_service/user_service.h"
+#include "updater/core/updater_ryx.h"
 
 namespace {
 
@@ -29,6 +30,7 @@ constexpr Module kModules[] = {
     {"Net", netInit, netTerm},
     {"JSON", jsonInit, nullptr},
     {"DREB", drebInit, drebTerm},
+    {"Updater", kroUpdaterRyxInit, kroUpdaterRyxTerm},
     {"AbstractStorage", abstractStorageInit, abstractStorageTerm},
     {"RyxCoreMonitor", bymInit, bymTerm},
 };

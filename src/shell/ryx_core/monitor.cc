@@ -4,22 +4,37 @@
 
 #include "net/netctl/ryx_callback.h"
 #include "shell/ryx_core/libbym/libbym_api.h"
+#include "updater/core/updater_ryx.h"
 
 namespace {
 
 // The channel insists on an argument for its callback, and gets this.
 struct {
   int32_t network_handle;
+  int32_t updater_handle;
 } glue;
 
 // The peer may ask, but this system has nothing to answer.
 int32_t kroBymCbFunc(KroBymCmdType, uint32_t, void*) { return 0; }
 
+void Report(KroBymReportType type, const auto& event) {
+  const int32_t result = kroBymReport(type, &event, sizeof event);
+  if (result < 0) printf("kroBymReport(0x%08x)\n", result);
+}
+
 void _libnetctlEventCbFunc(KroNetCtlRyxCallbackEvent event, void*) {
   printf("[LibnetCallback] ryx callback eventType=%d, errorCode=0x%x, ipAdderess=%s\n",
          event.eventType, event.errorCode, event.ipAddress);
-  const int32_t result = kroBymReport(KRO_BYM_REPORT_NETWORK, &event, sizeof event);
-  if (result < 0) printf("kroBymReport(0x%08x)\n", result);
+  Report(KRO_BYM_REPORT_NETWORK, event);
+}
+
+void _updaterEventCbFunc(KroUpdaterRyxCallbackEvent event, void*) {
+  printf(
+      "[UpdaterCallback] ryx callback Type=%d, size=%d, error_code=%#x, result=%d, datetime='%s', "
+      "title_id='%s', app_ver='%s'\n",
+      event.type, event.size, event.error_code, event.result, event.datetime, event.title_id,
+      event.app_ver);
+  Report(KRO_BYM_REPORT_UPDATER, event);
 }
 
 int32_t Logged(const char* step, int32_t result) {
@@ -36,11 +51,16 @@ int32_t bymInit() {
       Logged("kroNetCtlRegisterCallbackRyx",
              kroNetCtlRegisterCallbackRyx(_libnetctlEventCbFunc, nullptr, &glue.network_handle));
   if (result != 0) return result;
+  result =
+      Logged("kroUpdaterRyxRegisterCallback",
+             kroUpdaterRyxRegisterCallback(_updaterEventCbFunc, nullptr, &glue.updater_handle));
+  if (result != 0) return result;
   return Logged("kroStart", kroBymStart());
 }
 
 int32_t bymTerm() {
   kroNetCtlUnregisterCallbackRyx(glue.network_handle);
+  kroUpdaterRyxUnregisterCallback(glue.updater_handle);
   if (const int32_t result = Logged("kroBymStop", kroBymStop())) return result;
   return Logged("kroBymTerm", kroBymTerm());
 }

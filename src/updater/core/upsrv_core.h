@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+#include "base/mutex.h"
 #include "common_lib/frame/instance.h"
 #include "common_lib/qam/job/job_queue.h"
 #include "updater/checker/check_handle.h"
@@ -34,7 +35,8 @@ class UpsrvCore {
   Update::TaskManager& task_manager() { return task_manager_; }
   Checker::PatchCheckCache& patch_cache() { return patch_cache_; }
   Scheduler::UpdateTimer& timer() { return timer_; }
-  // Nothing in this process has a job for it.
+  // Nothing in this process has a use for these two.
+  base::RecursiveMutex& lock() { return lock_; }
   qam::job::JobQueue& job_queue() { return job_queue_; }
 
  private:
@@ -44,6 +46,7 @@ class UpsrvCore {
                          KroUpsrvUpdateCheckResult* result);
 
   // Each uses only those before it.
+  base::RecursiveMutex lock_;
   CallbackSlot events_;
   Update::TaskManager task_manager_;
   Checker::UpdateTaskDispatcher dispatcher_{task_manager_};

@@ -13,7 +13,7 @@ namespace kro::Updater::Checker {
 namespace {
 
 // Far above any real list. A server that never stops must not keep the next check from coming.
-constexpr uint64_t kLongestList = 16 << 20;
+constexpr uint64_t kLongestList = 4 << 20;
 
 int32_t GetListUrl(std::string* url) {
   char address[513] = {};
