@@ -1,6 +1,6 @@
 // The online service, for tests and benchmarks that run inside lab/network. What it answers, and
 // the names of its answers ("token", "bind", ...), stand at the top of lab/online_service. Failures
-// throw std::runtime_error.
+// throw std::runtime_error. A program links `network_lab` too.
 //
 //   TestDevice device{lab::OnlineDeviceConf()};
 //   lab::OnlineService service;

@@ -1,0 +1,184 @@
+#include "yn_push/core/context.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "system/user_service/user_service.h"
+#include "yn/ynext/panic.h"
+
+namespace kro::yn::push {
+namespace {
+
+using Status = UserContext::Status;
+
+// A communication packet that only a user who is online may send.
+constexpr int32_t kPacketTypeNeedsPresence = 2;
+
+Status StatusAmong(const SignedInUsers& signed_in, const KroYnOnlineId& user) {
+  for (const KroYnManagerUserInfo& info : signed_in.all()) {
+    if (kroYnCmpOnlineId(&info.yn_id.handle, &user) != 0) continue;
+    return info.state == KRO_YN_ACTIVE_SIGNIN_STATE_ACTIVE ? Status::kActive : Status::kAsleep;
+  }
+  return Status::kAbsent;
+}
+
+}  // namespace
+
+Context::Context(Handler& handler, UserRequestList& user_requests)
+    : handler_(handler),
+      user_requests_(user_requests),
+      retry_timer_([this] { handler_.UpdateUserStatus(); }) {}
+
+int32_t Context::ConnectSession() {
+  auto session = std::allocate_shared<Session>(
+      std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()), handler_);
+  if (const int32_t result = session->Start(); result < 0) return result;
+  base::Lock hold(mutex_);
+  KRO_YN_ASSERT(session_ == nullptr);
+  session_ = std::move(session);
+  return 0;
+}
+
+uint32_t Context::DisconnectSession(int32_t code) {
+  std::shared_ptr<Session> session;
+  {
+    base::Lock hold(mutex_);
+    session = std::move(session_);
+    knows_servers_view_ = false;
+  }
+  // Without the lock: a callback on the session's thread may be about to send.
+  if (session != nullptr) session->Stop();
+  retry_timer_.Stop();
+  base::Lock hold(mutex_);
+  for (std::optional<UserContext>& user : users_) {
+    if (user) user->Finalize(code);
+  }
+  return session != nullptr ? session->retry_interval() : 0;
+}
+
+int32_t Context::GetSessionId() {
+  base::Lock hold(mutex_);
+  return session_ != nullptr ? session_->id() : 0;
+}
+
+int32_t Context::UpdateUserContextStatus() {
+  SignedInUsers signed_in;
+  if (const int32_t result = signed_in.Fetch(); result < 0) return result;
+  base::Lock hold(mutex_);
+  for (const KroYnManagerUserInfo& info : signed_in.all()) {
+    const KroYnOnlineId& user = info.yn_id.handle;
+    if (FindUserContext(user) == nullptr && AddUserContext(info.user_id, user) == nullptr) {
+      return KRO_YN_PUSH_ERROR_TOO_MANY_USERS;
+    }
+  }
+  for (std::optional<UserContext>& user : users_) {
+    if (!user) continue;
+    const int32_t result = user->SetUserStatus(StatusAmong(signed_in, user->user()));
+    if (result < 0) return result;
+  }
+  return 0;
+}
+
+int32_t Context::UpdateSessionStatus() {
+  std::optional<std::chrono::seconds> first_retry;
+  {
+    base::Lock hold(mutex_);
+    KRO_YN_ASSERT(session_ != nullptr);
+    if (!knows_servers_view_) {
+      if (const int32_t result = SetInitialSessionStatus(); result < 0) return result;
+    }
+    for (std::optional<UserContext>& user : users_) {
+      if (!user) continue;
+      if (const auto remain = user->GetRemainForRetry(); remain.count() > 0) {
+        first_retry = std::min(remain, first_retry.value_or(remain));
+      } else if (user->IsRemovable()) {
+        user.reset();
+      } else if (const int32_t result = user->RequestSessionStatus(*session_, &handler_);
+                 result < 0) {
+        return result;
+      }
+    }
+  }
+  first_retry ? retry_timer_.Start(*first_retry) : retry_timer_.Stop();
+  return 0;
+}
+
+// Everybody else has been unbound since the last session's end.
+int32_t Context::SetInitialSessionStatus() {
+  const Connection::BindUserInfo bound = session_->bind_user_info();
+  int32_t result = SetBound(std::span(bound.active).first(bound.activeCount), Status::kActive);
+  if (result < 0) return result;
+  result = SetBound(std::span(bound.sleep).first(bound.sleepCount), Status::kAsleep);
+  knows_servers_view_ = result >= 0;
+  return result;
+}
+
+int32_t Context::SetBound(std::span<const KroYnOnlineId> users, Status status) {
+  for (const KroYnOnlineId& online_id : users) {
+    UserContext* user = FindUserContext(online_id);
+    if (int32_t user_id;
+        user == nullptr && kroYnManagerHulOnlineId2UserId(&online_id, &user_id) >= 0) {
+      user = AddUserContext(user_id, online_id);
+      if (user == nullptr) return KRO_YN_PUSH_ERROR_TOO_MANY_USERS;
+    }
+    if (user != nullptr) {
+      user->SetSessionStatus(status);
+    } else if (const int32_t result = session_->UnbindUser(online_id, nullptr, nullptr);
+               result < 0) {
+      return result;
+    }
+  }
+  return 0;
+}
+
+void Context::ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval) {
+  base::Lock hold(mutex_);
+  for (std::optional<UserContext>& user : users_) {
+    if (user) user->ProcessRequestResult(request_id, result, retry_interval);
+  }
+}
+
+bool Context::StartPresenceOnlineRequest(int32_t user_request_id) {
+  const std::optional<KroYnOnlineId> online_id = user_requests_.Start(user_request_id);
+  if (!online_id) return false;
+  base::Lock hold(mutex_);
+  UserContext* user = FindUserContext(*online_id);
+  if (user != nullptr) return user->StartPresenceOnlineRequest(user_request_id);
+  user_requests_.SetResult(user_request_id, KRO_YN_PUSH_ERROR_USER_NOT_FOUND);
+  return false;
+}
+
+int32_t Context::SendPacket(Request request, int32_t* request_id) {
+  KroYnOnlineId online_id;
+  if (const int32_t result = request.packet->GetOnlineId(&online_id); result < 0) return result;
+  base::Lock hold(mutex_);
+  if (!knows_servers_view_) return KRO_YN_PUSH_ERROR_NOT_CONNECTED;
+  const UserContext* user = FindUserContext(online_id);
+  if (user == nullptr) return KRO_YN_PUSH_ERROR_USER_NOT_FOUND;
+  int32_t packet_type;
+  if (const int32_t result = request.packet->GetPacketType(&packet_type); result < 0) return result;
+  if (packet_type == kPacketTypeNeedsPresence && !user->IsOnline()) {
+    return KRO_YN_PUSH_ERROR_USER_NOT_ONLINE;
+  }
+  request.with_token = request.type == Request::TYPE_REQUEST_TRANSACTION;
+  request.handler = &handler_;
+  return session_->SendPacket(std::move(request), request_id);
+}
+
+UserContext* Context::FindUserContext(const KroYnOnlineId& online_id) {
+  for (std::optional<UserContext>& user : users_) {
+    if (user && kroYnCmpOnlineId(&user->user(), &online_id) == 0) return &*user;
+  }
+  return nullptr;
+}
+
+UserContext* Context::AddUserContext(int32_t user_id, const KroYnOnlineId& online_id) {
+  for (std::optional<UserContext>& slot : users_) {
+    if (slot) continue;
+    return &slot.emplace(online_id, kroUserServiceIsGuestUser(user_id) == 1, handler_,
+                         user_requests_);
+  }
+  return nullptr;
+}
+
+}  // namespace kro::yn::push

@@ -1,0 +1,176 @@
+// The control thread.
+//
+//                   an address, a user          the session's event
+//   init -> running ------------------> connecting ------------> established
+//            ^   ^                           |                       |
+//            |   `---- disconnected <--------+-----------------------'
+//            |                         the session has ended, or the network
+//            `-------- error <-- a failure in any state; the context goes too
+//
+// Both ways back start the reconnect timer. Stop leads to "stopping" from anywhere.
+#include <utility>
+
+#include "common_lib/frame/no_memory.h"
+#include "net/netctl/netctl.h"
+#include "yn_push/core/ctl.h"
+
+namespace kro::yn::push {
+namespace {
+
+bool IsNetworkConnected() {
+  KroNetCtlInfo info;
+  return kroNetCtlGetInfoHul(KRO_NET_CTL_INFO_IP_ADDRESS, &info) >= 0;
+}
+
+bool SignedInUserExists() {
+  int32_t count = 0;
+  return kroYnManagerHulGetUserNum(KRO_YN_MANAGER_FILTER_SIGNED_IN, &count) >= 0 && count > 0;
+}
+
+// A session that refuses a request has ended, and its event is on the way. That is a dropped
+// connection with its quick second attempt, and no error with its long wait.
+int32_t UpdateSessionStatus(Context& context) {
+  const int32_t result = context.UpdateSessionStatus();
+  return result == KRO_YN_PUSH_ERROR_SESSION_STATE ? 0 : result;
+}
+
+int32_t UpdateUsers(Context& context) {
+  const int32_t result = context.UpdateUserContextStatus();
+  return result < 0 ? result : UpdateSessionStatus(context);
+}
+
+}  // namespace
+
+void Ctl::CtlMain() {
+  Command command;
+  while (commands_.Dequeue(&command) >= 0) {
+    const int32_t result =
+        frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [&] { return Process(command); });
+    if (result < 0) {
+      if (command.type == Command::CMD_USER_REQUEST) user_requests_.SetResult(command.id, result);
+      StateError(result);
+    }
+    user_requests_.ProcessFinishedRequest();
+  }
+  state_ = STATE_STOPPING;
+  reconnect_timer_.Stop();
+  while (commands_.TryDequeue(&command)) {
+  }
+  DestroyContext(KRO_YN_PUSH_ERROR_STOPPED);
+  user_requests_.SetFinishedAll(KRO_YN_PUSH_ERROR_STOPPED);
+  user_requests_.ProcessFinishedRequest();
+}
+
+int32_t Ctl::Process(const Command& command) {
+  if (command.type == Command::CMD_USER_REQUEST) return ProcessUserRequest(command.id);
+  if (state_ == STATE_RUNNING) return StateRunning(command);
+
+  Context& context = *GetContext();  // only this thread ends it
+  const bool is_event = command.type == Command::CMD_SESSION_EVENT;
+  if (is_event && command.id != context.GetSessionId()) return 0;
+  if ((is_event && command.value == Session::EVENT_DISCONNECTED) ||
+      command.type == Command::CMD_NETWORK_LOST) {
+    StateDisconnected(context);
+    return 0;
+  }
+  return state_ == STATE_CONNECTING ? StateConnecting(command, context)
+                                    : StateEstablished(command, context);
+}
+
+int32_t Ctl::StateRunning(const Command& command) {
+  if (command.type != Command::CMD_UPDATE_USER_STATUS) return 0;
+  int32_t reason;
+  return ConnectSession(CreateContext(), &reason);
+}
+
+int32_t Ctl::StateConnecting(const Command& command, Context& context) {
+  if (command.type != Command::CMD_SESSION_EVENT || command.value != Session::EVENT_ESTABLISHED) {
+    return 0;
+  }
+  if (const int32_t result = UpdateUsers(context); result < 0) return result;
+  retried_ = false;
+  retry_interval_ = 0;
+  state_ = STATE_ESTABLISHED;
+  return 0;
+}
+
+int32_t Ctl::StateEstablished(const Command& command, Context& context) {
+  if (command.type == Command::CMD_UPDATE_USER_STATUS) return UpdateUsers(context);
+  if (command.type != Command::CMD_REQUEST_RESULT) return 0;
+  context.ProcessRequestResult(command.id, command.value, command.retry_interval);
+  return UpdateSessionStatus(context);
+}
+
+void Ctl::StateDisconnected(Context& context) {
+  state_ = STATE_DISCONNECTED;
+  RetryConnect(true, DisconnectSession(context, KRO_YN_PUSH_ERROR_DISCONNECTED));
+}
+
+void Ctl::StateError(int32_t error) {
+  state_ = STATE_ERROR;
+  RetryConnect(false, DestroyContext(error));
+}
+
+int32_t Ctl::ProcessUserRequest(int32_t id) {
+  Context& context = CreateContext();
+  const bool waits = context.StartPresenceOnlineRequest(id);
+  if (const int32_t result = context.UpdateUserContextStatus(); result < 0) return result;
+  if (!waits || state_ == STATE_CONNECTING) return 0;
+  if (state_ == STATE_ESTABLISHED) return UpdateSessionStatus(context);
+  int32_t reason;
+  const int32_t result = ConnectSession(context, &reason);
+  return result < 0 ? result : reason;
+}
+
+// `reason` is 0, or why it is not the time for it.
+int32_t Ctl::ConnectSession(Context& context, int32_t* reason) {
+  *reason = !IsNetworkConnected()   ? KRO_YN_PUSH_ERROR_NO_NETWORK
+            : !SignedInUserExists() ? KRO_YN_PUSH_ERROR_NOT_SIGNED_IN
+                                    : 0;
+  if (*reason != 0) {
+    RetryConnect(false, 0);
+    return 0;
+  }
+  reconnect_timer_.Stop();
+  if (const int32_t result = context.ConnectSession(); result < 0) return result;
+  state_ = STATE_CONNECTING;
+  return 0;
+}
+
+// The first of several immediate retries in a row comes after a second.
+void Ctl::RetryConnect(bool immediate, uint32_t retry_interval) {
+  if (retry_interval != 0) retry_interval_ = retry_interval;
+  const bool quick = immediate && !retried_;
+  reconnect_timer_.Start(quick ? std::chrono::seconds(1) : RetryDelay(retry_interval_));
+  retried_ = immediate;
+  state_ = STATE_RUNNING;
+}
+
+Context& Ctl::CreateContext() {
+  base::Lock hold(mutex_);
+  if (context_ == nullptr) {
+    Context::Handler& handler = *this;
+    context_ = std::allocate_shared<Context>(
+        std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()), handler, user_requests_);
+  }
+  return *context_;
+}
+
+// Both return the session's retry interval.
+uint32_t Ctl::DestroyContext(int32_t code) {
+  std::shared_ptr<Context> context;
+  {
+    base::Lock hold(mutex_);
+    context = std::move(context_);
+  }
+  return context != nullptr ? DisconnectSession(*context, code) : 0;
+}
+
+uint32_t Ctl::DisconnectSession(Context& context, int32_t code) {
+  stopping_session_ = true;
+  const uint32_t retry_interval = context.DisconnectSession(code);
+  stopping_session_ = false;
+  return retry_interval;
+}
+
+}  // namespace kro::yn::push

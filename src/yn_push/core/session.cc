@@ -1,0 +1,177 @@
+//   connecting -> established -Shutdown-> disconnecting
+//        |             |                       |
+//        `-------------+-----------------------+-> disconnected
+//      a failure, the connection's end, or Stop
+#include "yn_push/core/session.h"
+
+#include <cstdio>
+#include <utility>
+
+#include "common_lib/frame/no_memory.h"
+#include "system/kernel/error.h"
+#include "yn_push/channel/id_counter.h"
+#include "yn_push/channel/lookups.h"
+#include "yn_push/core/signed_in_users.h"
+
+namespace kro::yn::push {
+namespace {
+
+constexpr platform::Thread::Options kThread = {.stack_size = 65536};
+
+IdCounter session_ids;
+
+}  // namespace
+
+Session::Session(EventHandler& handler)
+    : id_(session_ids.Next()),
+      handler_(handler),
+      // A full queue wakes the thread as well. Waiting for room would hold up the one who makes it:
+      // the end of a request waits for its timer.
+      requests_([this] { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom); }),
+      packets_(kroYnPushMemoryGetResource()) {}
+
+int32_t Session::Start() {
+  handle_.Init();
+  receive_handle_.Init();
+  if (const int32_t result = commands_.Init("KroYnPushSessionCmdQueue"); result < 0) return result;
+  return kroKernelError(session_thread_.Start(
+      "KroYnPushSession", [this] { SessionMain(); }, kThread));
+}
+
+void Session::Stop() {
+  if (!session_thread_.joinable()) return;
+  handle_.Cancel(KRO_YN_PUSH_ERROR_ABORTED);
+  commands_.Abort();
+  session_thread_.Join();
+}
+
+int32_t Session::Shutdown() { return PostCmd({Command::CMD_SHUTDOWN}); }
+
+Connection::BindUserInfo Session::bind_user_info() const {
+  base::Lock hold(mutex_);
+  return bind_user_info_;
+}
+
+int32_t Session::PostCmd(const Command& command) {
+  if (state_ != STATE_ESTABLISHED) return KRO_YN_PUSH_ERROR_SESSION_STATE;
+  const int32_t result = commands_.Enqueue(command, kPostLimit);
+  return result == KRO_YN_EXT_ERROR_ABORTED ? KRO_YN_PUSH_ERROR_SESSION_STATE : result;
+}
+
+void Session::SessionMain() {
+  ChangeState(STATE_CONNECTING, EVENT_CONNECTING);
+  const int32_t code = frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [this] { return Run(); });
+  Finalize(code);
+  printf("YnPush Disconnected. (code=%x)\n", code);
+  ChangeState(STATE_DISCONNECTED, EVENT_DISCONNECTED);
+}
+
+// Returns what has ended the session.
+int32_t Session::Run() {
+  if (const int32_t result = OpenConnection(); result < 0) return result;
+  printf("YnPush Established.\n");
+  ChangeState(STATE_ESTABLISHED, EVENT_ESTABLISHED);
+  while (!handle_.IsCanceled()) {
+    Command command;
+    if (const int32_t result = commands_.Dequeue(&command); result < 0) return result;
+    if (state_ == STATE_ESTABLISHED) {
+      if (const int32_t result = StateEstablished(command); result < 0) return result;
+    } else if (command.type == Command::CMD_DISCONNECTED) {
+      return KRO_YN_PUSH_ERROR_DISCONNECTED;
+    } else {
+      IgnoreCmd(command);
+    }
+    requests_.DeliverFinished();
+  }
+  return KRO_YN_PUSH_ERROR_ABORTED;
+}
+
+int32_t Session::StateEstablished(const Command& command) {
+  switch (command.type) {
+    case Command::CMD_SCHEDULE:
+      break;
+    case Command::CMD_SHUTDOWN:
+      if (const int32_t result = connection_->Shutdown(&handle_); result < 0) return result;
+      ChangeState(STATE_DISCONNECTING, EVENT_DISCONNECTING);
+      break;
+    case Command::CMD_SEND_PACKET:
+      return ProcessSendPacket(command.value);
+    case Command::CMD_RECEIVE_PACKET:
+      ProcessReceivePacket();
+      break;
+    case Command::CMD_DISCONNECTED:
+      return command.value;
+  }
+  return 0;
+}
+
+void Session::ChangeState(State state, Event event) {
+  state_ = state;
+  handler_.onSessionEvent(id_, event);
+}
+
+void Session::Finalize(int32_t code) {
+  // First, so that the receiving thread waits for no room, and no command comes after the last.
+  commands_.Abort();
+  CloseConnection();
+  for (Command command; commands_.TryDequeue(&command);) IgnoreCmd(command);
+  requests_.SetErrorAll(code);
+  requests_.DeliverFinished();
+}
+
+int32_t Session::OpenConnection() {
+  SignedInUsers users;
+  if (const int32_t result = users.Fetch(); result < 0) return result;
+  if (users.all().empty()) return KRO_YN_PUSH_ERROR_NO_USER_TO_CONNECT;
+  const KroYnOnlineId& user = users.all().front().yn_id.handle;
+
+  ServiceBaseUrl base_url;
+  int32_t result = ServiceBaseUrl::GetServiceBaseUrl(&handle_, "pushNotification", user, &base_url);
+  if (result < 0) return result;
+  ServerAddr server;
+  uint32_t retry_interval = 0;
+  result = ServerAddr::GetServerAddr(&handle_, base_url.GetStr(), user, &server, &retry_interval);
+  retry_interval_ = retry_interval;
+  if (result < 0) return result;
+
+  Connection::BindUserInfo bound;
+  result = connection_.emplace().Connect(&handle_, &user, server.GetStr(), &bound);
+  if (result < 0) return result;
+  {
+    base::Lock hold(mutex_);
+    bind_user_info_ = bound;
+  }
+  return kroKernelError(receive_thread_.Start(
+      "KroYnPushReceive", [this] { ReceiveMain(); }, kThread));
+}
+
+void Session::CloseConnection() {
+  receive_handle_.Cancel(KRO_YN_PUSH_ERROR_ABORTED);
+  receive_thread_.Join();
+  connection_.reset();
+  base::Lock hold(mutex_);
+  packets_.clear();
+}
+
+void Session::ReceiveMain() {
+  const int32_t code =
+      frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [this] { return ReceivePackets(); });
+  commands_.Enqueue({Command::CMD_DISCONNECTED, code}, kWithoutLimit);
+}
+
+// Returns only a failure.
+int32_t Session::ReceivePackets() {
+  for (;;) {
+    IntrusivePtr<PushPacket> packet;
+    int32_t result = connection_->ReceivePacket(&receive_handle_, &packet);
+    if (result < 0) return result;
+    {
+      base::Lock hold(mutex_);
+      packets_.push_back(std::move(packet));
+    }
+    result = commands_.Enqueue({Command::CMD_RECEIVE_PACKET}, kWithoutLimit);
+    if (result < 0) return result;
+  }
+}
+
+}  // namespace kro::yn::push

@@ -1,0 +1,92 @@
+// What a session sends, and where it takes what it receives.
+#include <utility>
+
+#include "yn_push/channel/access_token.h"
+#include "yn_push/core/session.h"
+
+namespace kro::yn::push {
+namespace {
+
+// Those of the push service itself, such as ":kickout". Nothing acts on them.
+constexpr char kOwnNotices[] = "yn:service:pushnotification";
+
+}  // namespace
+
+int32_t Session::BindUser(const KroYnOnlineId& user, bool guest, Request::ResultHandler* handler,
+                          int32_t* request_id) {
+  Request request = {.with_token = true, .handler = handler};
+  const int32_t result = PushPacket::CreateBindUserRequest(&request.packet, user, guest);
+  return result < 0 ? result : SendPacket(std::move(request), request_id);
+}
+
+int32_t Session::UnbindUser(const KroYnOnlineId& user, Request::ResultHandler* handler,
+                            int32_t* request_id) {
+  Request request = {.handler = handler};
+  const int32_t result = PushPacket::CreateUnbindUserRequest(&request.packet, user);
+  return result < 0 ? result : SendPacket(std::move(request), request_id);
+}
+
+int32_t Session::ChangeUserStatus(const KroYnOnlineId& user, KroYnPushUserStatus status,
+                                  const Time* login_time, Request::ResultHandler* handler,
+                                  int32_t* request_id) {
+  Request request = {.with_token = true, .handler = handler};
+  const int32_t result =
+      PushPacket::CreateChangeStatusRequest(&request.packet, user, status, login_time);
+  return result < 0 ? result : SendPacket(std::move(request), request_id);
+}
+
+int32_t Session::SendPacket(Request request, int32_t* request_id) {
+  int32_t id;
+  if (const int32_t result = requests_.Start(std::move(request), &id); result < 0) return result;
+  // Before the post: the result may come at once.
+  if (request_id != nullptr) *request_id = id;
+  const int32_t result = PostCmd({Command::CMD_SEND_PACKET, id});
+  return result < 0 && requests_.Cancel(id) ? result : 0;
+}
+
+int32_t Session::ProcessSendPacket(int32_t request_id) {
+  const std::optional<Request> request = requests_.TakePacket(request_id);
+  if (!request) return 0;
+  const int32_t result = Send(*request);
+  result < 0 ? requests_.SetError(request_id, result) : requests_.SetSent(request_id);
+  return result;
+}
+
+int32_t Session::Send(const Request& request) {
+  if (request.with_token) {
+    KroYnOnlineId user;
+    YnAccessToken token;
+    int32_t result = request.packet->GetOnlineId(&user);
+    if (result >= 0) result = YnAccessToken::GetToken(&handle_, &user, &token);
+    if (result >= 0) result = request.packet->SetAuthAccessToken(token);
+    if (result < 0) return result;
+  }
+  return connection_->SendPacket(&handle_, request.packet);
+}
+
+void Session::ProcessReceivePacket() {
+  IntrusivePtr<PushPacket> packet;
+  {
+    base::Lock hold(mutex_);
+    packet = std::move(packets_.front());
+    packets_.pop_front();
+  }
+  if (packet->IsControlResponse()) {
+    requests_.SetResponse(Request::TYPE_REQUEST_TRANSACTION, packet);
+  } else if (packet->IsNotificationPacket()) {
+    if (!packet->StartWithDataType(kOwnNotices)) handler_.onReceiveNotificationPacket(id_, *packet);
+  } else if (packet->IsQueryRequest()) {
+    handler_.onReceiveQueryRequestPacket(id_, *packet);
+  } else if (packet->IsQueryResponse()) {
+    requests_.SetResponse(Request::TYPE_QUERY_REQUEST, packet);
+  } else if (packet->IsCommunicationPacket()) {
+    handler_.onReceiveCommunicationPacket(id_, *packet);
+  }
+}
+
+void Session::IgnoreCmd(const Command& command) {
+  if (command.type != Command::CMD_SEND_PACKET) return;
+  requests_.SetError(command.value, KRO_YN_PUSH_ERROR_SESSION_STATE);
+}
+
+}  // namespace kro::yn::push

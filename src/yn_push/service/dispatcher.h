@@ -1,0 +1,83 @@
+// The last hop of a received packet: turns it into plain records and calls those who have
+// registered for it. A packet that lacks a member, or finds no memory, is dropped without a word.
+//
+// Callbacks run on the session's thread with the dispatcher's lock held. It is recursive, so they
+// may register and unregister.
+#pragma once
+
+#include <cstdint>
+
+#include "base/mutex.h"
+#include "common_lib/frame/instance.h"
+#include "yn_push/core/ctl.h"
+#include "yn_push/service/callback_list.h"
+#include "yn_push/service/yn_push.h"
+
+// Their arguments are like a notification's, but `from` is never null: a packet without one has
+// zeros. A query may have no communication id.
+using KroYnPushServiceCommunicationPacketCallback =
+    void (*)(const KroYnPushAddress* to, const KroYnPushAddress* from,
+             const KroYnCommunicationId* to_communication_id, const KroYnPushDataType* data_type,
+             const char* data, uint32_t data_length, void* argument);
+using KroYnPushServiceQueryRequestPacketCallback = void (*)(
+    const KroYnPushAddress* to, const KroYnPushAddress* from, const KroYnPushAddressYnId* from_id,
+    const KroYnCommunicationId* to_communication_id, const char* transaction_id,
+    KroYnPushQueryType query_type, const KroYnPushDataType* data_type, const char* data,
+    uint32_t data_length, void* argument);
+
+namespace kro::yn::push {
+
+class Dispatcher final : private Ctl::EventHandler {
+ public:
+  // Both need the control object to be there, and not started.
+  int32_t Init();
+  void Terminate() EXCLUDES(mutex_);
+
+  // Ids come from one count, and each is known only to its own kind.
+  int32_t RegisterHulNotificationPacketCallback(const char* data_type, uint32_t flags,
+                                                KroYnPushHulNotificationPacketCallback callback,
+                                                void* argument, int32_t* id);
+  int32_t RegisterServiceCommunicationPacketCallback(
+      KroYnPushServiceCommunicationPacketCallback callback, void* argument, int32_t* id);
+  int32_t RegisterServiceQueryRequestPacketCallback(
+      KroYnPushServiceQueryRequestPacketCallback callback, void* argument, int32_t* id);
+  int32_t UnregisterHulNotificationPacketCallback(int32_t id);
+  int32_t UnregisterServiceCommunicationPacketCallback(int32_t id);
+  int32_t UnregisterServiceQueryRequestPacketCallback(int32_t id);
+
+ private:
+  template <typename Callback>
+  struct Entry {
+    Callback callback;
+    void* argument;
+    int32_t id;
+  };
+  struct NotificationEntry : Entry<KroYnPushHulNotificationPacketCallback> {
+    bool is_prefix;
+    KroYnPushDataType data_type = {};
+  };
+
+  void onSessionEvent(int32_t, Session::Event) override {}
+  void onReceiveNotificationPacket(int32_t session_id, const PushPacket& packet) override;
+  void onReceiveCommunicationPacket(int32_t session_id, const PushPacket& packet) override;
+  void onReceiveQueryRequestPacket(int32_t session_id, const PushPacket& packet) override;
+  void onReceiveQueryResponsePacket(int32_t request_id, const QueryCallback& callback,
+                                    int32_t result, const PushPacket* response) override;
+
+  base::RecursiveMutex mutex_;
+  CallbackList<NotificationEntry> notifications_ GUARDED_BY(mutex_);
+  CallbackList<Entry<KroYnPushServiceCommunicationPacketCallback>> communications_
+      GUARDED_BY(mutex_);
+  CallbackList<Entry<KroYnPushServiceQueryRequestPacketCallback>> queries_ GUARDED_BY(mutex_);
+};
+
+// From kroYnPushServiceInit to kroYnPushServiceTerm.
+using TheDispatcher =
+    frame::Instance<Dispatcher, frame::Refusals{
+                                    .not_initialized = KRO_YN_PUSH_ERROR_NOT_INITIALIZED,
+                                    .already_initialized = KRO_YN_PUSH_ERROR_ALREADY_INITIALIZED,
+                                    .null_pointer = KRO_YN_PUSH_ERROR_INVALID_ARGUMENT,
+                                    .no_memory = KRO_YN_PUSH_ERROR_OUT_OF_MEMORY,
+                                }>;
+
+}  // namespace kro::yn::push
