@@ -54,7 +54,10 @@ int32_t CopyScopes(char* buffer, uint32_t size, std::string_view scopes) {
 int32_t kroYnManagerUtilConvertYnIdToJid(const KroYnId* id, char* buffer, uint32_t size) {
   if (id == nullptr || buffer == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   return WithJid(kroYnUtilYnIdToJid, id, [&](const KroYnJid* jid) {
-    return kroYnUtilSerializeJid(jid, buffer, size, nullptr);
+    uint32_t needed = 0;
+    kroYnUtilSerializeJid(jid, nullptr, 0, &needed);
+    return needed > size ? KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT
+                         : kroYnUtilSerializeJid(jid, buffer, size, nullptr);
   });
 }
 
