@@ -54,9 +54,10 @@ class WebServices {
   }
   // For the next whole request that has no answer yet. One without any has its connection closed.
   void Answer(int status, std::string_view body = "", std::string_view lines = "") {
-    const std::lock_guard hold(lock_);
-    answers_.push_back(Response(status, body, lines));
+    Queue({Response(status, body, lines), false});
   }
+  void AnswerAndClose(const std::string& bytes) { Queue({bytes, true}); }
+  void KeepSilent() { Queue({"", false}); }
 
   // A whole request is here before its answer leaves; one that was broken off, some time after.
   std::vector<WebRequest> requests() const {
@@ -72,6 +73,16 @@ class WebServices {
   bool AllClosed() const { return server_.closed() == server_.connections(); }
 
  private:
+  struct Reply {
+    std::string bytes;
+    bool close;
+  };
+
+  void Queue(const Reply& reply) {
+    const std::lock_guard hold(lock_);
+    answers_.push_back(reply);
+  }
+
   void Serve(Peer& peer) {
     std::unique_lock hold(lock_);
     lab::TlsEnd tls(credential_);
@@ -90,16 +101,16 @@ class WebServices {
     hold.lock();
     requests_.push_back(request);
     if (request.body.size() < length || answers_.empty()) return;
-    const std::string answer = answers_.front();
+    const Reply answer = answers_.front();
     answers_.pop_front();
     hold.unlock();
-    tls.Send(answer);
-    tls.ReceiveRecord();  // until the client closes
+    if (!answer.bytes.empty()) tls.Send(answer.bytes);
+    if (!answer.close) tls.ReceiveRecord();  // until the client closes
   }
 
   mutable std::mutex lock_;
   lab::Credential credential_ = Certificate("localhost");
-  std::deque<std::string> answers_;
+  std::deque<Reply> answers_;
   std::vector<WebRequest> requests_;
   ScriptedServer server_{[this](Peer& peer) { Serve(peer); }};
 };

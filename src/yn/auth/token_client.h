@@ -46,3 +46,7 @@ int32_t kroYnAuthTokenBase64UrlEncode(const void* bytes, uint32_t count, char* t
 int32_t kroYnAuthTokenBase64UrlDecodedSize(const char* text, uint32_t length);
 int32_t kroYnAuthTokenBase64UrlDecode(const char* text, uint32_t length, void* bytes, uint32_t size,
                                       uint32_t* count);
+
+// As many bytes as there is room for. A last digit without a partner is a high half, and is left
+// out if it is 0. What is no digit counts as 0.
+void hexStrToBin(const char* text, uint8_t* bytes, uint32_t size);

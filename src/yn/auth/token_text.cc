@@ -8,6 +8,7 @@
 
 #include "base/any_null.h"
 #include "base/bytes.h"
+#include "base/hex.h"
 #include "base/text.h"
 #include "yn/auth/exchange/json_members.h"
 #include "yn/auth/token_client.h"
@@ -96,4 +97,13 @@ int32_t kroYnAuthTokenBase64UrlDecode(const char* text, uint32_t length, void* b
   if (result < 0) return result;
   *count = result;
   return 0;
+}
+
+void hexStrToBin(const char* text, uint8_t* bytes, uint32_t size) {
+  const auto value = [](char digit) { return std::max(base::HexDigitValue(digit), 0); };
+  for (; size != 0 && text[0] != '\0'; --size, text += 2) {
+    const bool alone = text[1] == '\0';
+    if (!alone || value(text[0]) != 0) *bytes++ = value(text[0]) << 4 | value(text[1]);
+    if (alone) return;
+  }
 }
