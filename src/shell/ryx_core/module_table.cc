@@ -10,6 +10,7 @@
 #include "system/rtc/rtc_util.h"
 #include "system/user_service/user_service.h"
 #include "updater/core/updater_ryx.h"
+#include "wake/device_discovery/device_discovery.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ constexpr Module kModules[] = {
     {"Updater", kroUpdaterRyxInit, kroUpdaterRyxTerm},
     {"AbstractStorage", abstractStorageInit, abstractStorageTerm},
     {"RyxCoreMonitor", bymInit, bymTerm},
+    {"DeviceDiscovery", kroDeviceDiscoveryInitialize, kroDeviceDiscoveryTerminate},
 };
 
 }  // namespace

@@ -37,7 +37,8 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
           "[KroRyxCore] KernelRyxInit ", "[KroRyxCore] PowerControl ",
           "[KroRyxCore] KroRyxCoreMain ", "[KroRyxCore] RTC ", "[KroRyxCore] UserService ",
           "[KroRyxCore] Net ", "[KroRyxCore] JSON ", "[KroRyxCore] DREB ",
-          "[KroRyxCore] RyxCoreMonitor ", "[KroRyxCore] Completed initialization\n",
+          "[KroRyxCore] RyxCoreMonitor ", "[KroRyxCore] DeviceDiscovery ",
+          "[KroRyxCore] Completed initialization\n",
           "[KroPowerControl] Periodic Status Report: ", "[KroRyxCore] Start shutdown sequence\n",
           "[ryx shutdown] boot MainSoC. (cause 0x0, data 0x00000000 0 byte)\n"}) {
       position = process.output().find(line, position);

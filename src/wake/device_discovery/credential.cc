@@ -1,0 +1,68 @@
+#include "wake/device_discovery/credential.h"
+
+#include <algorithm>
+
+#include "base/number.h"
+#include "base/text.h"
+#include "net/libnet/info/arp.h"
+#include "system/regmgr/regmgr.h"
+#include "system/user_service/user_service.h"
+#include "yn_manager/service/yn_manager_hul.h"
+
+namespace device_discovery {
+namespace {
+
+// 0 for none, and for one of more than 32 bits.
+uint32_t NumberIn(std::string_view text) {
+  text = base::SkipWhiteSpace(text);
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
+  const uint32_t number = base::TakeNumber<uint32_t>(&text).value_or(0);
+  return negative ? -number : number;
+}
+
+bool HasAccount(int32_t user, std::string_view account) {
+  KroYnOnlineId online_id;
+  KroYnMAccountId own;
+  return user != -1 && kroYnManagerHulGetOnlineIdInternal(user, &online_id) >= 0 &&
+         kroYnManagerHulGetMAccountId(&online_id, &own) >= 0 &&
+         base::FieldText(own.text) == account;
+}
+
+bool IsPaired(KroNetInAddr sender) {
+  KroNetArpInfo neighbour = {.address = sender, .hardwareAddress = {}};
+  if (kroNetGetArpInfo(&neighbour, 0) < 0 || neighbour.hardwareAddress == KroNetEtherAddr()) {
+    return false;
+  }
+  return std::ranges::any_of(setting::kCompanionAddress, [&](uint32_t id) {
+    KroNetEtherAddr paired;
+    return kroRegMgrGetBin(id, &paired, sizeof paired) >= 0 && paired == neighbour.hardwareAddress;
+  });
+}
+
+}  // namespace
+
+std::optional<int32_t> UserByNumber(std::string_view credential) {
+  const auto number = static_cast<int32_t>(NumberIn(credential));
+  if (number == 0) return std::nullopt;
+  for (size_t slot = 0; slot < setting::kCompanionCredential.size(); ++slot) {
+    int32_t stored, user;
+    if (kroRegMgrGetInt(setting::kCompanionCredential[slot], &stored) < 0 || stored != number) {
+      continue;
+    }
+    if (kroRegMgrGetInt(setting::kCompanionUserId[slot], &user) < 0) break;
+    return user;
+  }
+  return std::nullopt;
+}
+
+std::optional<int32_t> UserByAccount(std::string_view credential, KroNetInAddr sender) {
+  KroUserServiceRegisteredUserIdList list;
+  if (credential.empty() || kroUserServiceGetRegisteredUserIdList(&list) < 0) return std::nullopt;
+  const auto user = std::ranges::find_if(
+      list.user_ids, [credential](int32_t id) { return HasAccount(id, credential); });
+  if (user == std::end(list.user_ids) || !IsPaired(sender)) return std::nullopt;
+  return *user;
+}
+
+}  // namespace device_discovery

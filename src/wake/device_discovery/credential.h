@@ -1,0 +1,21 @@
+// For whom a companion device may wake the console. The main system registers companions in 16
+// slots of the settings; an unused slot holds zeros, which match nothing.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "net/libnet/address.h"
+
+namespace device_discovery {
+
+// Type "R": the user of the first slot that has this decimal number. Blanks and a sign may precede
+// it, and anything may follow.
+std::optional<int32_t> UserByNumber(std::string_view credential);
+
+// Type "C": the user who has this mAccountId, if the sender's hardware address is in any slot.
+// Finding that address can take three seconds.
+std::optional<int32_t> UserByAccount(std::string_view credential, KroNetInAddr sender);
+
+}  // namespace device_discovery
