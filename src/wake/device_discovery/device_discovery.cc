@@ -29,7 +29,8 @@ int32_t Listen(Responder& responder) {
     char datagram[kLongestRequest];
     KroNetSockaddrIn sender;
     uint32_t length = sizeof sender;
-    const int32_t size = kroNetRecvfrom(socket.get(), datagram, sizeof datagram, 0, &sender, &length);
+    const int32_t size =
+        kroNetRecvfrom(socket.get(), datagram, sizeof datagram, 0, &sender, &length);
     if (size < 0) return size;
     responder.Respond(base::FieldText(std::span(datagram).first(size)), sender);
   }

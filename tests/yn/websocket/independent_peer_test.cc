@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "counting_allocator.h"
 #include "http/client/web_contexts.h"
 #include "lab/ca_list.h"
 #include "lab/online_service.h"
@@ -10,6 +9,7 @@
 #include "support/code.h"
 #include "support/device.h"
 #include "yn/websocket/websocket.h"
+#include "yn/ynext/test_allocator.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ class IndependentPeerTest : public testing::Test {
 
   int32_t Connect(const char* host = "ws.yn.online.lab") {
     kroYnWebSocketCloseConnection(handle_);
-    const KroYnWebSocketOpenParam param = {.allocator = memory_.record(),
+    const KroYnWebSocketOpenParam param = {.allocator = memory_,
                                            .netMemId = contexts_.net_pool(),
                                            .sslCtxId = contexts_.ssl(),
                                            .scheme = KRO_YN_WEBSOCKET_SCHEME_WSS,
@@ -55,7 +55,7 @@ class IndependentPeerTest : public testing::Test {
   const std::string bearer_ = std::string("Bearer ") + lab::kAnnasAccessToken;
   TestDevice device_{lab::OnlineDeviceConf()};
   http::WebContexts contexts_;
-  CountingAllocator memory_;
+  TestAllocator memory_;
   KroYnWebSocketHandle handle_ = 0;
 };
 

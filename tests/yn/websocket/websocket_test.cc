@@ -12,7 +12,6 @@
 
 #include "base/bytes.h"
 #include "base/hex.h"
-#include "counting_allocator.h"
 #include "lab/tls_peer.h"
 #include "net/libnet/library.h"
 #include "net/libnet/pool.h"
@@ -26,6 +25,7 @@
 #include "support/inbox.h"
 #include "support/scripted_server.h"
 #include "yn/websocket/message_stream.h"
+#include "yn/ynext/test_allocator.h"
 
 namespace {
 
@@ -178,9 +178,9 @@ class WebSocketTest : public DeviceTest {
     });
   }
 
-  CountingAllocator memory_;
+  TestAllocator memory_;
   KroYnWebSocketOpenParam param_ = {
-      .allocator = memory_.record(), .host = "127.0.0.1", .path = "/p", .recvBufferSize = 16384};
+      .allocator = memory_, .host = "127.0.0.1", .path = "/p", .recvBufferSize = 16384};
   KroYnWebSocketHandle handle_ = 0;
   std::optional<lab::Credential> credential_;
   Inbox<std::string> heard_;
