@@ -3,12 +3,20 @@
 #include <cstdio>
 
 #include "dreb/engine/dreb.h"
+#include "wake/remote_download/remote_download.h"
 
 int32_t drebInit() {
   const KroDrebInitParam param = {};
-  const int32_t result = kroDrebInit(&param);
-  if (result < 0) printf("[KroRyxCore] kroDrebInit: 0x%x\n", result);
+  if (const int32_t result = kroDrebInit(&param); result < 0) {
+    printf("[KroRyxCore] kroDrebInit: 0x%x\n", result);
+    return result;
+  }
+  const int32_t result = kroDrebRegisterPushNotificationCallback();
+  if (result < 0) printf("[KroRyxCore] kroDrebRegisterPushNotificationCallback: 0x%x\n", result);
   return result;
 }
 
-int32_t drebTerm() { return kroDrebTerm(); }
+int32_t drebTerm() {
+  kroDrebUnregisterPushNotificationCallback();
+  return kroDrebTerm();
+}

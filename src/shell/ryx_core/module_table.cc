@@ -5,6 +5,8 @@
 #include "net/module/net_module.h"
 #include "shell/ryx_core/dreb_module.h"
 #include "shell/ryx_core/monitor.h"
+#include "shell/ryx_core/wek_core.h"
+#include "wake/remote_play/remote_play.h"
 #include "system/kernel/process.h"
 #include "system/power_control/power_control.h"
 #include "system/rtc/rtc_util.h"
@@ -29,12 +31,14 @@ constexpr Module kModules[] = {
     {"RTC", kroRtcUtilInitialize, kroRtcUtilTerminate},
     {"UserService", StartUserService, kroUserServiceTerminate},
     {"Net", netInit, netTerm},
+    {"WekCore", kroWekCoreInit, kroWekCoreTerm},
     {"JSON", jsonInit, nullptr},
     {"DREB", drebInit, drebTerm},
     {"Updater", kroUpdaterRyxInit, kroUpdaterRyxTerm},
     {"AbstractStorage", abstractStorageInit, abstractStorageTerm},
     {"RyxCoreMonitor", bymInit, bymTerm},
     {"DeviceDiscovery", kroDeviceDiscoveryInitialize, kroDeviceDiscoveryTerminate},
+    {"YnPushReceive", ynPushRcvInit, ynPushRcvTerm},
 };
 
 }  // namespace
