@@ -6,13 +6,13 @@
 #include "shell/ryx_core/dreb_module.h"
 #include "shell/ryx_core/monitor.h"
 #include "shell/ryx_core/wek_core.h"
-#include "wake/remote_play/remote_play.h"
 #include "system/kernel/process.h"
 #include "system/power_control/power_control.h"
 #include "system/rtc/rtc_util.h"
 #include "system/user_service/user_service.h"
 #include "updater/core/updater_ryx.h"
 #include "wake/device_discovery/device_discovery.h"
+#include "wake/remote_play/remote_play.h"
 
 namespace {
 

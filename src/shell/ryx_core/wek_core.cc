@@ -30,7 +30,8 @@ constexpr Step kSteps[] = {
     {{"kroYnArchInit", kroYnArchInit}, {"kroYnArchTerm", EndPlatformLibrary}},
     {{"kroYnManagerHulInit", kroYnManagerHulInit}, {"kroYnManagerHulTerm", kroYnManagerHulTerm}},
     {{"kroYnPushCoreInit", kroYnPushCoreInit}, {"kroYnPushCoreTerm", kroYnPushCoreTerm}},
-    {{"kroYnPushServiceInit", kroYnPushServiceInit}, {"kroYnPushServiceTerm", kroYnPushServiceTerm}},
+    {{"kroYnPushServiceInit", kroYnPushServiceInit},
+     {"kroYnPushServiceTerm", kroYnPushServiceTerm}},
     {{"kroYnManagerHulInitSyncUsers", kroYnManagerHulInitSyncUsers}, {}},
     {{"kroYnPushCoreStart", kroYnPushCoreStart}, {"kroYnPushCoreStop", kroYnPushCoreStop}},
 };
@@ -39,7 +40,8 @@ size_t steps_done = 0;
 
 int32_t Run(const char* caller, const Call& call) {
   const int32_t result = call.function();
-  if (result < 0) printf("[KroWekCore] %s() %s() failed. ret = 0x%08x \n", caller, call.name, result);
+  if (result < 0)
+    printf("[KroWekCore] %s() %s() failed. ret = 0x%08x \n", caller, call.name, result);
   return result;
 }
 

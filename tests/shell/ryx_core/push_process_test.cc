@@ -84,7 +84,8 @@ TEST_F(PushProcessTest, RemotePlayOutlivesARefusedBoot) {
 TEST_F(PushProcessTest, EveryRemoteDownloadBoots) {
   Connect();
   service_.Push(kDownload + "new", "nobody");
-  for (const char* order : {"", "new", "other", "cancel", "newest"}) service_.Push(kDownload + order);
+  for (const char* order : {"", "new", "other", "cancel", "newest"})
+    service_.Push(kDownload + order);
   EXPECT_TRUE(BootsAre(kAdded + kCanceled + kAdded));
   EXPECT_TRUE(Prints("[KroRyxCore] kroYnManagerHulOnlineId2UserId: 0x80550007\n"));
 }
