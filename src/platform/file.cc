@@ -187,6 +187,13 @@ int32_t Remove(const char* path) {
   return result == -kIsDirectory ? RemoveDirectory(path) : result;
 }
 
+uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size) {
+  off64_t read = 0;
+  off64_t written = 0;
+  while (copy_file_range(from, &read, to, &written, size - written, 0) > 0) continue;
+  return written;
+}
+
 int32_t OpenToEmpty(const char* path) {
   FileTree& tree = FileTree::Get();
   const base::SharedLock hold(tree.lock);

@@ -60,6 +60,11 @@ enum FileCommand : int32_t {
 // -kInvalid for another command.
 int32_t ControlFile(int32_t descriptor, int32_t command, int32_t argument);
 
+// Copies from the start of one open file to the start of another without the bytes passing through
+// the process. Returns how far it came, which is less than `size` wherever the host can't do that:
+// the caller copies the rest, and meets the error if there is one.
+uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size);
+
 // A folder for a walk that removes what it finds, through descriptors (readdir, unlinkat): nobody
 // can lead it elsewhere by a link or a new name. -kReadOnly where nothing may be changed. A link is
 // not followed.

@@ -14,7 +14,6 @@
 #include <cstddef>
 #include <filesystem>
 #include <functional>
-#include <future>
 #include <string>
 #include <thread>
 #include <vector>
@@ -44,7 +43,8 @@ inline void InterceptCalls(std::initializer_list<uint32_t> numbers,
   }
   filter.push_back(BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW));
 
-  std::promise<int> installed;
+  // No promise: a sanitizer makes calls of its own in one, before anybody could answer them.
+  std::atomic<int> installed = -1;
   std::atomic<bool> done = false;
   const std::jthread worker([&] {
     const sock_fprog program = {static_cast<uint16_t>(filter.size()), filter.data()};
@@ -52,11 +52,13 @@ inline void InterceptCalls(std::initializer_list<uint32_t> numbers,
     const int listener =
         syscall(SYS_seccomp, SECCOMP_SET_MODE_FILTER, SECCOMP_FILTER_FLAG_NEW_LISTENER, &program);
     if (listener < 0) perror("seccomp"), abort();
-    installed.set_value(listener);
+    installed = listener;
+    installed.notify_one();
     work();
     done = true;
   });
-  const base::Descriptor listener(installed.get_future().get());
+  installed.wait(-1);
+  const base::Descriptor listener(installed);
   for (pollfd ready = {listener.get(), POLLIN, 0}; !done;) {
     seccomp_notif call = {};
     if (poll(&ready, 1, 5) <= 0 || ready.revents != POLLIN) continue;

@@ -3,6 +3,7 @@
 
 #include "dreb/base/base_fixture.h"
 #include "dreb/base/file/file_ut.h"
+#include "support/bytes.h"
 #include "support/files.h"
 
 namespace oru {
@@ -29,8 +30,11 @@ TEST_F(FreeSpaceTest, AThousandMillionBytesAreKeptBack) {
   EXPECT_TRUE(OruFileUT::getAvailableFreeSpace(bytes) == 0 && bytes == 1536);
 }
 
-TEST_F(FreeSpaceTest, ACopyOntoAFullDiskLeavesNoTarget) {
+TEST_F(FreeSpaceTest, ACopyToAnotherDiskLeavesNoTargetWhenThatIsFull) {
   GiveTheEngine(10);
+  WriteFile(Host("fits"), RandomBytes(40000));
+  EXPECT_EQ(OruFileUT::copy("/user/fits", "/user/dreb/to"), 0);
+  EXPECT_TRUE(ReadFile(Host("dreb/to")) == RandomBytes(40000));
   WriteFile(Host("from"), std::string(50000, 'x'));
   EXPECT_EQ(OruFileUT::copy("/user/from", "/user/dreb/to"), -1);
   EXPECT_FALSE(std::filesystem::exists(Host("dreb/to")));

@@ -61,7 +61,9 @@ int32_t OruFileEx::WriteAllAt(const void* data, uint64_t size, int64_t offset) {
 int32_t OruFileEx::CopyFrom(const OruFileEx& source, uint64_t size) {
   OruBuffer block;
   if (const int32_t error = block.resize(std::min(size, kCopyBlockSize)); error < 0) return error;
-  for (uint64_t done = 0, count = 0; done < size; done += count) {
+  uint64_t done =
+      size > block.size() ? platform::CopyInKernel(source.descriptor_, descriptor_, size) : 0;
+  for (uint64_t count = 0; done < size; done += count) {
     int32_t result = source.ReadAt(block.data(), std::min(size - done, block.size()), done, &count);
     if (result == 0) result = count > 0 ? WriteAllAt(block.data(), count, done) : kSourceEndedEarly;
     if (result < 0) return result;

@@ -122,6 +122,7 @@ int32_t OruHttpReader::seek(int64_t offset, int32_t whence, int64_t* position) {
 
 int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
   if (position_ < 0) return failure_;
+  size = std::min<uint64_t>(size, INT64_MAX - position_);
   uint32_t received = 0;
   const int32_t result = transaction_.receiveResponse(buffer, size, &received);
   if (result < 0) return Fail(result);
