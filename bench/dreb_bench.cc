@@ -1,5 +1,5 @@
-// The transfer engine beside SQLite, libcurl and cp, and its start with 500 stored tasks. The ratios
-// are those of processor time; for commits, which wait for the disk, see the real time too.
+// The transfer engine beside SQLite, libcurl and cp, and its start with 500 stored tasks. The
+// ratios are those of processor time; for commits, which wait for the disk, see the real time too.
 //
 //   build/release/bench/dreb_bench
 #include <curl/curl.h>
@@ -97,7 +97,8 @@ void CurlDownload(benchmark::State& state) {
   curl_easy_setopt(curl, CURLOPT_PROXY, "");
   curl_easy_setopt(curl, CURLOPT_FAILONERROR, 1L);
   curl_easy_setopt(curl, CURLOPT_BUFFERSIZE, long{sizeof room});
-  curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, +[](char*, size_t, size_t size, void*) { return size; });
+  curl_easy_setopt(
+      curl, CURLOPT_WRITEFUNCTION, +[](char*, size_t, size_t size, void*) { return size; });
   for (auto _ : state) Check(curl_easy_perform(curl) == CURLE_OK);
   curl_easy_cleanup(curl);
 }
@@ -157,8 +158,9 @@ TEST(Benchmark, TransferEngine) {
   using benchmark::RegisterBenchmark;
   RegisterBenchmark("start with 500 tasks", Start)->Unit(benchmark::kMillisecond);
   RegisterBenchmark("read 40 values", ReadValues)->Unit(benchmark::kMicrosecond);
-  for (auto* each : {RegisterBenchmark("ours/commit", Commit),
-                     RegisterBenchmark("peer/commit", SqliteCommit, device.user_partition() / "db")}) {
+  for (auto* each :
+       {RegisterBenchmark("ours/commit", Commit),
+        RegisterBenchmark("peer/commit", SqliteCommit, device.user_partition() / "db")}) {
     each->Iterations(200)->Repetitions(3)->Unit(benchmark::kMicrosecond);
   }
   for (auto* each : {RegisterBenchmark("ours/download", Download),

@@ -236,13 +236,15 @@ TEST_F(ParamTest, AKillAtAnyMomentLosesNoCommit) {
       mmap(nullptr, 4096, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   ASSERT_EQ(CommitPair(0), 0);
   std::mt19937 random(2);
-  for (int kills = 0; kills < 40 || *committed < 10; ++kills) {
+  for (int kills = 0; kills < 20; ++kills) {
+    const int32_t before = *committed;
     const pid_t child = fork();
     if (child == 0) {
       for (int32_t number = *committed + 1; CommitPair(number) == 0; ++number) *committed = number;
       _exit(1);
     }
-    usleep(random() % 8000);
+    EXPECT_TRUE(Eventually([&] { return *committed > before; }));
+    usleep(random() % 4000);
     kill(child, SIGKILL);
     int status;
     waitpid(child, &status, 0);
