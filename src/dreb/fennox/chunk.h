@@ -1,0 +1,57 @@
+// A package that is played while it is installed consists of chunks, each of some ranges of bytes
+// (micro-chunks), each of whole blocks.
+#pragma once
+
+#include <cstdint>
+
+#include "dreb/base/heap.h"
+
+struct KroFennoxToDo {
+  uint16_t chunk_id;
+  int8_t locus;  // that is wanted; never 1
+  uint8_t reserved = 0;
+
+  bool operator==(const KroFennoxToDo& other) const {
+    return chunk_id == other.chunk_id && locus == other.locus;
+  }
+};
+static_assert(sizeof(KroFennoxToDo) == 4);
+
+namespace oru {
+
+constexpr uint32_t kFennoxBlockSize = 65536;
+constexpr size_t kMostChunks = 1000;
+
+// How near a chunk is.
+enum OruFennoxLocus : int8_t {
+  ORU_FENNOX_LOCUS_NOT_DOWNLOADED = 0,
+  ORU_FENNOX_LOCUS_LOCAL_SLOW = 2,  // on the disc, say
+  ORU_FENNOX_LOCUS_LOCAL_FAST = 3,  // all on the disk
+};
+
+// One that is not valid has nothing but its id.
+struct OruFennoxChunk {
+  uint16_t id = 0;
+  uint64_t language_mask = 0;  // language n is bit 63 - n
+  uint32_t image_number = 0;
+  uint32_t layer = 0;
+  uint32_t mchunk_count = 0;
+  int8_t required_locus = 0;
+  bool valid = false;
+};
+
+struct OruFennoxMchunk {
+  uint16_t id;
+  uint8_t image_number;
+  uint64_t offset;  // both have 48 bits, so their sum can't wrap
+  uint64_t length;
+};
+
+using OruFennoxIdList = oruvector<uint16_t>;
+using OruFennoxToDoList = oruvector<KroFennoxToDo>;
+// Both by chunk id.
+using OruFennoxChunkList = oruvector<OruFennoxChunk>;
+using OruFennoxLocusList = oruvector<int8_t>;
+using OruFennoxMChunkList = oruvector<OruFennoxMchunk>;
+
+}  // namespace oru

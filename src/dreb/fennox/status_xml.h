@@ -1,0 +1,33 @@
+// A title's state as a document, for diagnosis:
+//
+//   <ztproject fmt="fennox-status" version="1000"><chunk_status chunk_count="2">
+//     <chunks language_mask="1"><chunk id="0" locus="3"/><chunk id="1" locus="0"
+//     req_locus="3"/></chunks>
+//     <scenarios><scenario>1</scenario></scenarios></chunk_status></ztproject>
+#pragma once
+
+#include <cstdint>
+
+#include "dreb/base/xml.h"
+#include "dreb/fennox/chunk.h"
+
+namespace oru {
+
+// For one document.
+class OruFennoxStatusXmlDocBuilder : private OruXmlDocBuilder {
+ public:
+  // The file is written only when the whole text stands.
+  int32_t build(const char* path, const OruFennoxLocusList& status, const OruFennoxToDoList& to_do,
+                uint64_t language_mask);
+
+ private:
+  using Node = kro::Xml::Dom::NodeId;
+
+  // Both remember the first failure.
+  Node Add(Node parent, const char* name, const char* text = nullptr);
+  void Set(Node element, const char* name, const char* value);
+
+  int32_t failure_ = 0;
+};
+
+}  // namespace oru

@@ -1,0 +1,51 @@
+// Where the files of tasks and titles lie. Results are 0 or kBadArgument, which leaves `out` as it
+// was. `out` may be one of the arguments.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "dreb/base/heap.h"
+
+namespace oru {
+
+class OruTaskPathUtil {
+ public:
+  using Text = std::string_view;
+
+  static const char* GetAppPkgFileName() { return "app.pkg"; }
+  static const char* GetGameAcPkgFileName() { return "ac.pkg"; }
+  static const char* GetGamePatchPkgFileName() { return "patch.pkg"; }
+  static const char* GetFennoxBdCopyBitmapFileName() { return "bdcopy.fbm"; }
+
+  // With one "/" between them. Neither may be empty.
+  static int32_t CombinePath(Text directory, Text name, orustring& out);
+  // `name` in the task's folder.
+  static int32_t GetFullPath(int32_t task_id, Text name, orustring& out);
+
+  static int32_t GetAppDirectoryName(Text title_id, orustring& out) {
+    return CombinePath("/user/app", title_id, out);
+  }
+  static int32_t GetPatchDirectoryName(Text title_id, orustring& out) {
+    return CombinePath("/user/patch", title_id, out);
+  }
+  static int32_t GetPreInstalledAppDirectoryName(Text title_id, orustring& out) {
+    return CombinePath("/preinst2/app", title_id, out);
+  }
+  static int32_t GetAppDirectoryNameOnDisc(Text title_id, orustring& out) {
+    return CombinePath("/mnt/disc/app", title_id, out);
+  }
+  static int32_t GetFennoxDirectoryName(Text title_id, orustring& out) {
+    return CombinePath("/system_data/fennox", title_id, out);
+  }
+  // The title id has 9 characters.
+  static int32_t GetInstalledAppPkgFilePathName(Text title_id, orustring& out);
+
+  static int32_t ChangeDirectoryName(Text path, Text directory, orustring& out);
+  static int32_t ChangeExtensionForFennoxBitmap(Text path, orustring& out);
+  static int32_t GetBackupPath(Text path, orustring& out);
+  // With its dot; empty if the file's name has none.
+  static int32_t GetExtension(Text path, orustring& out);
+};
+
+}  // namespace oru
