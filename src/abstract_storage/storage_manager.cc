@@ -62,14 +62,19 @@ void StorageManager::Forget() {
 int32_t StorageManager::Load(ServiceType type) {
   const base::Lock hold(lock_);
   if (FindService(type) != nullptr) return kConflict;
-  const int32_t result = OrNoMemory([&]() REQUIRES(lock_) {
-    std::unique_ptr<Service> service = factory_ != nullptr ? factory_(type) : nullptr;
-    if (service == nullptr) return kFailed;
-    if (const int32_t started = service->Start(); started < 0) return started;
-    return AttachAll(*services_.emplace_back(std::move(service)));
-  });
+  const int32_t result = Add(type);
   if (result < 0) Remove(type);
   return result;
+}
+
+int32_t StorageManager::Add(ServiceType type) try {
+  std::unique_ptr<Service> service = factory_ != nullptr ? factory_(type) : nullptr;
+  if (service == nullptr) return kFailed;
+  if (const int32_t result = service->Start(); result < 0) return result;
+  AttachAll(*services_.emplace_back(std::move(service)));
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t StorageManager::Unload(ServiceType type) {
@@ -87,12 +92,15 @@ int32_t StorageManager::Remove(ServiceType type) {
   return 0;
 }
 
-int32_t StorageManager::Update(ServiceType type) {
+int32_t StorageManager::Update(ServiceType type) try {
   const base::Lock hold(lock_);
   Service* const service = FindService(type);
   if (service == nullptr) return kNotFound;
   DetachAll(*service);
-  return OrNoMemory([&]() REQUIRES(lock_) { return AttachAll(*service); });
+  AttachAll(*service);
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 Service* StorageManager::get_service_instance(ServiceType type) {
@@ -129,16 +137,16 @@ String StorageManager::get_storage_name(std::string_view path) {
 int32_t StorageManager::GetStorageNameList(std::vector<String>& out) {
   const base::Lock hold(lock_);
   out.clear();
-  return OrNoMemory([&]() REQUIRES(lock_) {
-    for (const StorageInfo& storage : storages_) out.push_back(storage.name);
+  const std::span<const StorageInfo> storages = storages_;
+  return OrNoMemory([&] {
+    for (const StorageInfo& storage : storages) out.push_back(storage.name);
     return 0;
   });
 }
 
-int32_t StorageManager::AttachAll(Service& service) {
+void StorageManager::AttachAll(Service& service) {
   service.SearchStorage();
   for (String name; service.NextStorage(name) == 0;) Attach(service, name);
-  return 0;
 }
 
 void StorageManager::Attach(Service& service, std::string_view name) {
@@ -162,12 +170,11 @@ void StorageManager::Detach(size_t row) {
   storages_.erase(storages_.begin() + row);
 }
 
-void StorageManager::NotifyStorageAttached(std::string_view name, ServiceType type) {
+void StorageManager::NotifyStorageAttached(std::string_view name, ServiceType type) try {
   const base::Lock hold(lock_);
-  OrNoMemory([&]() REQUIRES(lock_) {
-    if (Service* const service = FindService(type)) Attach(*service, name);
-    return 0;
-  });
+  if (Service* const service = FindService(type)) Attach(*service, name);
+} catch (const std::bad_alloc&) {
+  // The storage stays unknown until an Update.
 }
 
 void StorageManager::NotifyStorageDetached(std::string_view name) {

@@ -82,10 +82,11 @@ class StorageManager {
   void Forget() REQUIRES(lock_);
   Service* FindService(ServiceType type) REQUIRES(lock_);
   const StorageInfo* FindStorage(std::string_view path) REQUIRES(lock_);
-  int32_t AttachAll(Service& service) REQUIRES(lock_);
+  void AttachAll(Service& service) REQUIRES(lock_);
   void Attach(Service& service, std::string_view name) REQUIRES(lock_);
   void DetachAll(const Service& service) REQUIRES(lock_);
   void Detach(size_t row) REQUIRES(lock_);
+  int32_t Add(ServiceType type) REQUIRES(lock_);
   int32_t Remove(ServiceType type) REQUIRES(lock_);
 
   MemAllocator& allocator_;

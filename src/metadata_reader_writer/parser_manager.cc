@@ -69,7 +69,8 @@ int32_t ParserManager::AppendMimeTypes(const std::string& path, MimeTypeArray& o
 
 const ParserManager::Parser* ParserManager::Choose(const std::string& path,
                                                    const Metadata& request) {
-  const auto first = [&, &parsers = parsers_](auto fits) -> const Parser* {
+  const std::span<const Parser> parsers = parsers_;
+  const auto first = [&](auto fits) -> const Parser* {
     const auto parser = std::ranges::find_if(parsers, [&](const Parser& each) {
       return each.info.parserId != Metadata::kNotSet &&
              Has(each.info.storageIds, StorageOf(path)) && fits(each.info);
