@@ -158,8 +158,8 @@ TEST(JsonEscape, AWholeStringKeepsItsDamagedEscapes) {
   for (const auto& [text, decoded, result] : kCases) {
     std::vector<char> out(decoded.size() + 1);
     uint32_t length;
-    const auto unescape = [&](uint32_t size) {
-      return Code(kroYnUtilJsonUnescape(out.data(), size, text.data(), text.size(), &length));
+    const auto unescape = [&, in = text](uint32_t size) {
+      return Code(kroYnUtilJsonUnescape(out.data(), size, in.data(), in.size(), &length));
     };
     EXPECT_EQ(unescape(decoded.size()), 0x80550602);
     EXPECT_EQ(unescape(out.size()), result);
