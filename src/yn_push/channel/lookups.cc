@@ -3,7 +3,6 @@
 #include <string>
 #include <utility>
 
-#include "base/byte_writer.h"
 #include "common_lib/frame/no_memory.h"
 #include "platform/deployment.h"
 #include "yn/ynext/http/http_uri.h"
@@ -100,10 +99,8 @@ int32_t AskForBaseUrl(Handle* handle, YnHttpTrans& request, const char* service)
   return frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [&] {
     const auto host = platform::DeployedHost("base_url_host", {.env = env.name});
     if (!host) return KRO_YN_PUSH_ERROR_NO_BASE_URL;
-    std::pmr::string url(kroYnPushMemoryGetResource());
-    base::WriteAll(url, [&](base::ByteWriter& out) {
-      out.Text("https://", *host, "/asm/v1/apps/me/baseUrls/", service);
-    });
+    std::pmr::string url("https://", kroYnPushMemoryGetResource());
+    url.append(*host).append("/asm/v1/apps/me/baseUrls/").append(service);
     return SendGet(handle, request, url.c_str());
   });
 }
