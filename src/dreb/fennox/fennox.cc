@@ -191,8 +191,8 @@ int32_t OruFennox::setChunkList(const OruFennoxChunkList& chunks) {
 }
 
 int32_t OruFennox::assignChunkStatus(size_t count) {
-  base::Lock hold(mutex_);
-  return frame::OrNoMemory(kFennoxNoMemory, [&]() REQUIRES(mutex_) {
+  return frame::OrNoMemory(kFennoxNoMemory, [&] {
+    base::Lock hold(mutex_);
     status_.resize(count);
     return 0;
   });
