@@ -1,5 +1,5 @@
-// The bitmap of a package of 100 GB: a commit beside writing and forcing the same bytes twice, and a
-// game's question about 1,000 chunks beside a bare count of the same bits.
+// The bitmap of a package of 100 GB: a commit beside writing and forcing the same bytes twice, and
+// a game's question about 1,000 chunks beside a bare count of the same bits.
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -91,7 +91,8 @@ int main(int argc, char** argv) {
   oru::OruFennoxBitmap::Create({.path = "/user/a.fbm", .package_size = kPackageSize});
   if (bitmap.open("/user/a.fbm") != 0) return 1;
   benchmark::RegisterBenchmark("ours/bitmap commit", Commit, &bitmap)->Iterations(200);
-  benchmark::RegisterBenchmark("peer/bitmap commit", PlainCommit, device.user_partition() / "a.fbm")->Iterations(200);
+  benchmark::RegisterBenchmark("peer/bitmap commit", PlainCommit, device.user_partition() / "a.fbm")
+      ->Iterations(200);
   benchmark::RegisterBenchmark("ours/progress query", Progress, &bitmap);
   benchmark::RegisterBenchmark("peer/progress query", BareCount);
   return RunAgainstPeers(argc, argv);

@@ -5,7 +5,7 @@
 
 #include "base/byte_writer.h"
 #include "base/hex.h"
-#include "common_lib/json/json_error.h"
+#include "common_lib/json/no_memory.h"
 #include "dreb/base/http/http_url.h"
 #include "dreb/base/json_ut.h"
 #include "dreb/base/sha256.h"
@@ -26,12 +26,12 @@ orustring TextOf(const Value& value) { return orustring(std::string_view(value.g
 
 // `parameters` is called where the JSON library's lack of memory is caught.
 int32_t Ask(int32_t user_id, const OruCancel* cancel, const char* method, const orustring& path,
-            Value& answer, auto parameters) try {
-  Value document = parameters();
-  OruYnWebApi api({.user_id = user_id, .cancel = cancel});
-  return api.Request(answer, "/commerce/api/v100/users/me/" + path, document, method);
-} catch (int) {
-  return kro::Json::kOutOfMemory;
+            Value& answer, auto parameters) {
+  return kro::Json::OrNoMemory(kNoMemory, [&] {
+    Value document = parameters();
+    OruYnWebApi api({.user_id = user_id, .cancel = cancel});
+    return api.Request(answer, "/commerce/api/v100/users/me/" + path, document, method);
+  });
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "dreb/package/yn_web_api.h"
 
 #include "common_lib/json/json_error.h"
+#include "common_lib/json/no_memory.h"
 #include "common_lib/json/parser.h"
 #include "dreb/base/ut.h"
 #include "dreb/package/cdn.h"
@@ -65,20 +66,20 @@ orustring OruYnWebApi::getBaseUrl() {
 }
 
 int32_t OruYnWebApi::Request(Value& result, std::string_view path, Value& parameters,
-                             const char* method) try {
-  orustring url = getBaseUrl();
-  if (url.empty()) return kFailed;
-  url += path;
-  kro::Json::String body;
-  if (std::string_view(method).starts_with("POST")) {
-    if (const int32_t error = parameters.serialize(body); error < 0) return error;
-  } else {
-    url += QueryOf(parameters);
-  }
-  const int32_t sent = Send(url, method, body);
-  return sent < 0 ? sent : Receive(result);
-} catch (int) {
-  return kro::Json::kOutOfMemory;
+                             const char* method) {
+  return kro::Json::OrNoMemory(kNoMemory, [&] {
+    orustring url = getBaseUrl();
+    if (url.empty()) return kFailed;
+    url += path;
+    kro::Json::String body;
+    if (std::string_view(method).starts_with("POST")) {
+      if (const int32_t error = parameters.serialize(body); error < 0) return error;
+    } else {
+      url += QueryOf(parameters);
+    }
+    const int32_t sent = Send(url, method, body);
+    return sent < 0 ? sent : Receive(result);
+  });
 }
 
 int32_t OruYnWebApi::Send(const orustring& url, const char* method, std::string_view json_body) {

@@ -54,7 +54,8 @@ TEST_F(BitmapTest, WritesItsFormatTwiceAlsoOverLongerFiles) {
 TEST_F(BitmapTest, IsMendedFromItsBackupOrRefused) {
   ASSERT_EQ(Create(9 * kBlock), 0u);
   const std::string good = Main();
-  for (const std::string& damaged : {std::string(good).replace(256, 1, "\xff"), good + "x", std::string()}) {
+  for (const std::string& damaged :
+       {std::string(good).replace(256, 1, "\xff"), good + "x", std::string()}) {
     WriteFile(Host("a.fbm"), damaged);
     EXPECT_EQ(Open(), 0u);
     EXPECT_FALSE(bitmap_.IsBlockEnabled(0, kBlock));
@@ -127,7 +128,8 @@ TEST(BitmapBlockTest, AgreesWithOneFlagForEachBlock) {
       bytes[side].back() = 0x1f;  // spare bits, as a foreign file may have them
       ASSERT_EQ(bits[side].Attach(bytes[side].data(), kBlock, kBlocks * kBlock), 0);
       for (int range = 0; range < 6; ++range) {
-        const size_t first = random() % kBlocks, count = random() % std::min<size_t>(40, kBlocks - first + 1);
+        const size_t first = random() % kBlocks,
+                     count = random() % std::min<size_t>(40, kBlocks - first + 1);
         bool all = true;
         for (size_t block = first; block < first + count; ++block) {
           all &= flags[side][block];

@@ -68,7 +68,8 @@ TEST_F(TableTest, SurvivesRandomDamage) {
   std::minstd_rand random;
   for (int round = 0; round < 20'000; ++round) {
     std::vector<uint8_t> table(good.begin(), good.end());
-    for (size_t i = random() % 4 + 1; i-- > 0;) table[random() % 0x210] = static_cast<uint8_t>(random());
+    for (size_t i = random() % 4 + 1; i-- > 0;)
+      table[random() % 0x210] = static_cast<uint8_t>(random());
     if (table_.initialize(table) < 0) continue;
     ToDo list;
     OruFennoxMChunkList mchunks;
@@ -131,7 +132,10 @@ TEST_F(EngineTest, AListenerHearsTheLastChangeLast) {
       EXPECT_TRUE(engine_.PeekToDo(next));
     }
   };
-  { const std::jthread threads[] = {std::jthread(wish, 0), std::jthread(wish, 1), std::jthread(wish, 3)}; }
+  {
+    const std::jthread threads[] = {std::jthread(wish, 0), std::jthread(wish, 1),
+                                    std::jthread(wish, 3)};
+  }
   EXPECT_EQ(heard_, engine_.getRealToDoList());
 }
 
@@ -164,7 +168,8 @@ class LoopTest : public EngineTest, protected IOruTaskProgressListener {
   };
   struct Context : OruFennoxPackageContext {
     using OruFennoxPackageContext::OruFennoxPackageContext;
-    int32_t SetDone(uint16_t, int8_t, const OruFennoxMChunkList&, const OruFennoxMChunkList&) override {
+    int32_t SetDone(uint16_t, int8_t, const OruFennoxMChunkList&,
+                    const OruFennoxMChunkList&) override {
       EXPECT_FALSE(bitmap_.IsModified());
       return 0;
     }
@@ -173,7 +178,8 @@ class LoopTest : public EngineTest, protected IOruTaskProgressListener {
   LoopTest() {
     WriteFile(Host("source"), package_);
     WriteFile(Host("app/KXTA00001/app.pkg"), package_.substr(0, kBlock));
-    OruFennoxBitmap::Create({.path = "/user/app/KXTA00001/app.fbm", .package_size = package_.size()});
+    OruFennoxBitmap::Create(
+        {.path = "/user/app/KXTA00001/app.fbm", .package_size = package_.size()});
     EXPECT_EQ(OruFennoxUT::LoadChunkResolver("KXTA00001", table_, nullptr), 0);
     EXPECT_EQ(OruFennoxUT::LoadAppFennoxBitmap("KXTA00001", bitmap_, nullptr), 0);
   }
@@ -225,7 +231,8 @@ TEST_F(LoopTest, ACancelKeepsTheBlocksButNotTheChunk) {
   EXPECT_THAT(status, ElementsAre(3, 0, 0, 0));
   EXPECT_EQ(engine_.getRealChunkStatus(), status);
   uint64_t installed, total;
-  ASSERT_EQ(OruFennoxUT::ReflectProgress(OruFennoxIdList{0, 1}, table_, bitmap_, installed, total), 0);
+  ASSERT_EQ(OruFennoxUT::ReflectProgress(OruFennoxIdList{0, 1}, table_, bitmap_, installed, total),
+            0);
   EXPECT_EQ(std::pair(installed, total), std::pair(6 * kBlock, 10 * kBlock));
 }
 
