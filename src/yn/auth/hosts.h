@@ -12,5 +12,6 @@ int32_t kroYnAuthTokenGetUserInfoFqdn(char* name, uint32_t size);
 
 // 1 in the environment "rc", whose authorisation server also has the user information; else 0.
 int32_t kroYnAuthTokenIsRcHulUserInfo();
-// That server. Returns 0, and KRO_YN_AUTH_ERROR_OTHER_ENVIRONMENT elsewhere.
+// That server, whose requests have "user_info_rc_address" as their "Host". Returns 0, and
+// KRO_YN_AUTH_ERROR_OTHER_ENVIRONMENT elsewhere.
 int32_t kroYnAuthTokenGetRcHulUserInfoFqdn(char* name, uint32_t size);

@@ -16,6 +16,7 @@
 #include "yn/auth/account_client.h"
 #include "yn/auth/hosts.h"
 #include "yn/auth/token_client.h"
+#include "yn/ynext/test_allocator.h"
 
 namespace {
 
@@ -40,7 +41,6 @@ class AuthTest : public testing::Test {
     EXPECT_EQ(contexts_.Open("Test", {0x4000, 0x30000, 0xc000}), 0);
     config_.http_template = kroHttpCreateTemplate(contexts_.http(), "a", KRO_HTTP_VERSION_1_1, 0);
   }
-  ~AuthTest() override { EXPECT_EQ(blocks_, 0); }
 
   // Each runs `operation(request)` on a new request.
   uint32_t OnTokenRequest(auto operation) {
@@ -89,25 +89,13 @@ class AuthTest : public testing::Test {
     ASSERT_TRUE(Eventually([&] { return server_.requests().size() == count; }));
   }
 
-  static void* Allocate(size_t size, void* self) {
-    auto& test = *static_cast<AuthTest*>(self);
-    if (test.allocations_left_-- <= 0) return nullptr;
-    ++test.blocks_;
-    return malloc(size);
-  }
-  static void Free(void* block, void* self) {
-    --static_cast<AuthTest*>(self)->blocks_;
-    free(block);
-  }
-
   WebServices server_;
   TestDevice device_{"auth_host = " + server_.Host() + "\nticket_host = " + server_.Host() +
                      "\nuser_info_host = " + server_.Host() +
                      "\nuser_info_rc_address = 10.1.2.3\n"};
   http::WebContexts contexts_;
-  std::atomic<int> allocations_left_ = 1 << 30;
-  std::atomic<int> blocks_ = 0;
-  KroYnAuthTokenConfig config_ = {{Allocate, nullptr, Free, this}, 0, 0};
+  TestAllocator allocator_;
+  KroYnAuthTokenConfig config_ = {allocator_, 0, 0};
 
   KroYnAuthTokenServerError error_ = {};
   KroYnAccessToken token_ = {};
@@ -204,9 +192,9 @@ TEST_F(AuthTest, WhatDoesNotFitOrHasNoMemoryIsNotSent) {
                                                half.c_str(), nullptr, nullptr);
             }),
             0x80550005);
-  allocations_left_ = 0;
+  allocator_.left = 0;
   EXPECT_EQ(Refresh(), 0x80550005);
-  allocations_left_ = 1;
+  allocator_.left = 1;
   EXPECT_EQ(Refresh(), 0x80559d02);
   EXPECT_EQ(server_.connections(), 0);
 }
