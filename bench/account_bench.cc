@@ -1,0 +1,172 @@
+// The account manager with sixteen users and the lab's online service: its cached answers beside a
+// hash table under a mutex, a new token beside libcurl making the same two requests, and the peak
+// of its heap. The ratios are those of processor time.
+#include <curl/curl.h>
+
+#include <future>
+#include <list>
+#include <mutex>
+#include <unordered_map>
+
+#include "lab/ca_list.h"
+#include "lab/online_service.h"
+#include "peer_ratio.h"
+#include "platform/deployment.h"
+#include "support/running_manager.h"
+#include "yn_manager/data/memory.h"
+
+namespace {
+
+constexpr int kUsers = 16;
+
+void Check(bool good) {
+  if (!good) throw std::runtime_error("a call has failed");
+}
+
+// Anna comes last, so she takes longest to find. The server takes all others for Ben, which the
+// manager notices only when their exchange is over.
+lab::Account AccountOf(int user) {
+  if (user == kUsers - 1) return Anna();
+  return {1u + user, "User_" + std::to_string(user), "", lab::kBensRefreshToken};
+}
+
+struct Tokens {
+  KroYnAccessToken access;
+  KroYnIdToken id;
+};
+
+int32_t Fetch(auto get, int32_t request, const KroYnOnlineId& online_id) {
+  Tokens tokens;
+  return get(request, &online_id, &tokens.access, &tokens.id);
+}
+
+// Asks for a new token on a thread of its own, and is aborted at its end.
+class Exchange {
+ public:
+  explicit Exchange(int user)
+      : result_(std::async(std::launch::async, [this, user] {
+          return Fetch(kroYnManagerHulUpdateHulToken, request_,
+                       OnlineId(AccountOf(user).online_id));
+        })) {}
+  ~Exchange() { kroYnManagerHulDeleteRequest(request_); }
+  int32_t Wait() { return result_.get(); }
+
+ private:
+  const int32_t request_ = kroYnManagerHulCreateRequest();
+  std::future<int32_t> result_;
+};
+
+const KroYnOnlineId kAnna = OnlineId("Anna");
+lab::OnlineService* service;
+
+void LookUp(benchmark::State& state) {
+  int32_t user_id;
+  for (auto _ : state) Check(kroYnManagerHulOnlineId2UserId(&kAnna, &user_id) == 0);
+}
+
+// As a bearer request gets it: with a request id of its own.
+void CachedToken(benchmark::State& state) {
+  for (auto _ : state) {
+    const int32_t request = kroYnManagerHulCreateRequest();
+    Check(Fetch(kroYnManagerHulGetHulToken, request, kAnna) == 0);
+    kroYnManagerHulDeleteRequest(request);
+  }
+}
+
+void CachedTokenWhileFourExchangesHang(benchmark::State& state) {
+  service->Misbehave("token", "silence");
+  const size_t before = service->Requests("token").size();
+  const Exchange hanging[] = {Exchange(0), Exchange(1), Exchange(2), Exchange(3)};
+  service->Await("token", before + 4);
+  CachedToken(state);
+  service->Behave();
+}
+
+template <typename Value>
+void HashTable(benchmark::State& state) {
+  std::unordered_map<std::string, Value> table;
+  for (int user = 0; user < kUsers; ++user) table[AccountOf(user).online_id] = {};
+  std::mutex mutex;
+  for (auto _ : state) {
+    std::lock_guard hold(mutex);
+    Value value = table.at(kAnna.data);
+    benchmark::DoNotOptimize(value);
+  }
+}
+
+void NewToken(benchmark::State& state) {
+  const int32_t request = kroYnManagerHulCreateRequest();
+  for (auto _ : state) Check(Fetch(kroYnManagerHulUpdateHulToken, request, kAnna) == 0);
+  kroYnManagerHulDeleteRequest(request);
+}
+
+void NewTokenByCurl(benchmark::State& state) {
+  std::string authority = lab::ListedAuthority(0).certificate;
+  curl_blob root = {authority.data(), authority.size(), CURL_BLOB_COPY};
+  const std::string form = std::string("scope=wek%3Aryx&grant_type=refresh_token&refresh_token=") +
+                           lab::kAnnasRefreshToken +
+                           "&client_id=4f2d8c61-0e3b-47a9-9c15-d7e2a08b36f4&client_secret=" +
+                           std::string(*platform::DeployedText("coprocessor_client_secret"));
+  CURL* const curl = curl_easy_init();
+  curl_easy_setopt(curl, CURLOPT_CAINFO_BLOB, &root);
+  curl_easy_setopt(curl, CURLOPT_CAINFO, nullptr);
+  curl_easy_setopt(curl, CURLOPT_PROXY, "");
+  curl_easy_setopt(curl, CURLOPT_FORBID_REUSE, 1L);
+  curl_easy_setopt(curl, CURLOPT_SSL_SESSIONID_CACHE, 0L);
+  curl_easy_setopt(curl, CURLOPT_FAILONERROR, 1L);
+  curl_easy_setopt(curl, CURLOPT_XOAUTH2_BEARER, lab::kAnnasAccessToken);
+  curl_easy_setopt(curl, CURLOPT_HTTPAUTH, CURLAUTH_BEARER);
+  curl_easy_setopt(
+      curl, CURLOPT_WRITEFUNCTION, +[](char*, size_t, size_t size) { return size; });
+  curl_slist* const hosts = curl_slist_append(nullptr, "::10.7.0.1:");
+  curl_easy_setopt(curl, CURLOPT_CONNECT_TO, hosts);
+  for (auto _ : state) {
+    curl_easy_setopt(curl, CURLOPT_URL, "https://auth.yn.online.lab/2.0/oauth/token");
+    curl_easy_setopt(curl, CURLOPT_POSTFIELDS, form.c_str());
+    Check(curl_easy_perform(curl) == CURLE_OK);
+    curl_easy_setopt(curl, CURLOPT_URL, "https://api.yn.online.lab/vl/api/v1/users/me/info");
+    curl_easy_setopt(curl, CURLOPT_HTTPGET, 1L);
+    Check(curl_easy_perform(curl) == CURLE_OK);
+  }
+  curl_easy_cleanup(curl);
+  curl_slist_free_all(hosts);
+}
+
+BENCHMARK(LookUp)->Name("ours/look-up by online id");
+BENCHMARK(HashTable<int32_t>)->Name("peer/look-up by online id");
+BENCHMARK(CachedToken)->Name("ours/cached token");
+BENCHMARK(HashTable<Tokens>)->Name("peer/cached token");
+// Here the peer is our own code in peace.
+BENCHMARK(CachedTokenWhileFourExchangesHang)->Name("ours/four exchanges hang")->Iterations(200'000);
+BENCHMARK(CachedToken)->Name("peer/four exchanges hang")->Iterations(200'000);
+BENCHMARK(NewToken)->Name("ours/new token")->MeasureProcessCPUTime()->Iterations(200);
+BENCHMARK(NewTokenByCurl)->Name("peer/new token")->MeasureProcessCPUTime()->Iterations(200);
+
+void PrintHeapPeak() {
+  const uint32_t idle = KroYnManager::GetMemoryUse().now;
+  std::list<Exchange> exchanges;
+  for (int user = 0; user < kUsers; ++user) exchanges.emplace_back(user);
+  for (Exchange& exchange : exchanges) {
+    const int32_t result = exchange.Wait();
+    Check(result == 0 || result == KRO_YN_MANAGER_ERROR_OTHER_ACCOUNT);
+  }
+  printf("Heap with %d users: %u bytes when idle, at most %u when all ask at once\n", kUsers, idle,
+         KroYnManager::GetMemoryUse().peak);
+}
+
+// A test in form only: the lab's `main` runs those inside its network.
+TEST(AccountManager, Benchmarks) {
+  const TestDevice device(lab::OnlineDeviceConf());
+  lab::OnlineService online;
+  service = &online;
+  lab::PlugIn(device.folder());
+  std::vector<lab::Account> accounts;
+  for (int user = 0; user < kUsers; ++user) accounts.push_back(AccountOf(user));
+  MakeSignedInDevice(device, accounts);
+  const RunningManager manager;
+  PrintHeapPeak();
+  PeerRatioReporter reporter;
+  benchmark::RunSpecifiedBenchmarks(&reporter);
+}
+
+}  // namespace
