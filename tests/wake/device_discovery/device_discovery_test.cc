@@ -5,22 +5,16 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 
-#include "lab/account_files.h"
 #include "lab/network_lab.h"
 #include "lab/online_service.h"
 #include "net/libnet/library.h"
 #include "platform/clock.h"
-#include "platform/deployment.h"
 #include "support/bytes.h"
 #include "support/eventually.h"
 #include "support/output.h"
-#include "support/sample_settings.h"
-#include "system/power_control/power_control.h"
+#include "support/running_manager.h"
 #include "system/regmgr/regmgr.h"
-#include "system/user_service/user_service.h"
 #include "wake/device_discovery/responder.h"
-#include "yn/ynext/memory/heap.h"
-#include "yn_manager/service/yn_manager_hul.h"
 
 namespace {
 
@@ -148,15 +142,8 @@ TEST_F(DeviceDiscoveryTest, WakesOnlyAsFarAsTheSettingsAllow) {
 }
 
 TEST_F(DeviceDiscoveryTest, WakesForAnAccountOnlyFromAPairedDevice) {
-  uint8_t key[16];
-  ASSERT_TRUE(platform::DeployedKey("account_file_key", key));
-  lab::WriteAccountFiles(device_.user_partition() / "home/10000002",
-                         {0x1122334455660002, "Ben", "m-ben", lab::kBensRefreshToken}, key);
-  ASSERT_EQ(PowerControl::Init(), 0);
-  ASSERT_EQ(kroUserServiceInitialize(nullptr), 0);
-  ASSERT_EQ(kroYnArchInit(), 0);
-  ASSERT_EQ(kroYnManagerHulInit(), 0);
-  ASSERT_EQ(kroYnManagerHulInitSyncUsers(), 0);
+  MakeSignedInDevice(device_, {Anna(), Ben()});
+  const RunningManager manager;
 
   EXPECT_EQ(Respond(Wakeup("i", "C", "m-ben")), "2 02000010\n");
   for (const char* wrong : {"", "m-be", "m-ben\r", "Ben", "12345678"}) {
@@ -164,7 +151,6 @@ TEST_F(DeviceDiscoveryTest, WakesForAnAccountOnlyFromAPairedDevice) {
   }
   lab::Run("ip -n world link set srv0 address 02:00:00:00:00:03 && ip neighbour flush dev eth0");
   EXPECT_EQ(Respond(Wakeup("i", "C", "m-ben")), "");
-  EXPECT_EQ(kroYnManagerHulTerm(), 0);
 }
 
 TEST_F(DeviceDiscoveryTest, WaitsForItsPortAndOutlivesAnyDatagram) {

@@ -2,19 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "lab/account_files.h"
-#include "lab/ca_list.h"
 #include "lab/online_service.h"
-#include "net/libnet/library.h"
-#include "platform/deployment.h"
 #include "support/code.h"
-#include "support/sample_settings.h"
-#include "system/power_control/power_control.h"
-#include "system/regmgr/regmgr.h"
-#include "system/user_service/user_service.h"
-#include "updater/core/upsrv.h"
-#include "yn/ynext/memory/heap.h"
-#include "yn_manager/service/yn_manager_hul.h"
+#include "support/running_manager.h"
 #include "yn_push/channel/access_token.h"
 #include "yn_push/channel/connection.h"
 #include "yn_push/channel/lookups.h"
@@ -43,21 +33,9 @@ std::string Joined(const KroYnOnlineId* ids, int32_t count) {
 class ChannelTest : public testing::Test {
  protected:
   void SetUp() override {
-    MakeSampleDevice(device_);
-    lab::InstallCaList(device_.folder());
+    MakeSignedInDevice(device_, {Anna()});
     lab::PlugIn(device_.folder());
-    uint8_t key[16];
-    ASSERT_TRUE(platform::DeployedKey("account_file_key", key));
-    lab::WriteAccountFiles(device_.user_partition() / "home/10000001",
-                           {0x1122334455660001, "Anna", "m-anna", lab::kAnnasRefreshToken}, key);
-    kroRegMgrModuleStart();
-    ASSERT_EQ(PowerControl::Init(), 0);
-    ASSERT_EQ(kroUserServiceInitialize(nullptr), 0);
-    ASSERT_EQ(kroNetInit(), 0);
-    ASSERT_EQ(kroYnArchInit(), 0);
-    ASSERT_EQ(kroUpsrvInitializeInt(nullptr), 0);
-    ASSERT_EQ(kroYnManagerHulInit(), 0);
-    ASSERT_EQ(kroYnManagerHulInitSyncUsers(), 0);
+    manager_.emplace();
     ASSERT_EQ(ChooseProtocolConfig(), 0);
     ASSERT_EQ(kroYnPushMemoryInit(0x80000), 0);
     ASSERT_EQ(NetInit(), 0);
@@ -71,8 +49,6 @@ class ChannelTest : public testing::Test {
     ASSERT_EQ(kroYnPushMemoryGetStat(stat), 0);
     EXPECT_EQ(stat[2], 0);
     kroYnPushMemoryTerm();
-    kroYnManagerHulTerm();
-    kroUpsrvTerminateInt();
   }
 
   // The URL, or the failure.
@@ -94,6 +70,7 @@ class ChannelTest : public testing::Test {
 
   TestDevice device_{lab::OnlineDeviceConf()};
   lab::OnlineService service_;
+  std::optional<RunningManager> manager_;
   Handle handle_;
   Connection::BindUserInfo users_;
 };
