@@ -52,6 +52,13 @@ class PushProcessTest : public testing::Test {
   std::optional<ChildProcess> process_;
 };
 
+TEST_F(PushProcessTest, TheUserSignsInByHerFilesAndOneTokenServesTheWholeWayToTheChannel) {
+  Connect();
+  EXPECT_TRUE(Prints("[YnMgrUser\tT]SIGNED_IN user 0x10000001(Anna)\n"));
+  EXPECT_EQ(service_.Requests("token").size(), 1u);
+  EXPECT_EQ(service_.Requests("info").size(), 1u);
+}
+
 TEST_F(PushProcessTest, RemotePlayBootsOnce) {
   Connect();
   service_.Push(kPlay + std::string("x"));
