@@ -90,7 +90,6 @@ std::map<std::string, long> Sleeps(pid_t process) {
 TEST(PushBench, TheWholeProcess) {
   lab::OnlineService service;
   OnlineDevice device({{"UpdateTimer", "86400"}});
-  device.SignInAnna();
   ChildProcess process(RYX_CORE);
   ASSERT_EQ(service.Await("bind").size(), 1u);
 

@@ -17,6 +17,7 @@ namespace kro::yn::push {
 namespace {
 
 constexpr platform::Thread::Options kThread = {.stack_size = 65536};
+constexpr std::chrono::minutes kConnectLimit{2};
 
 IdCounter session_ids;
 
@@ -134,15 +135,22 @@ int32_t Session::OpenConnection() {
   retry_interval_ = retry_interval;
   if (result < 0) return result;
 
-  Connection::BindUserInfo bound;
-  result = connection_.emplace().Connect(&handle_, &user, server.GetStr(), &bound);
+  result = Connect(user, server.GetStr());
   if (result < 0) return result;
-  {
-    base::Lock hold(mutex_);
-    bind_user_info_ = bound;
-  }
   return kroKernelError(receive_thread_.Start(
       "KroYnPushReceive", [this] { ReceiveMain(); }, kThread));
+}
+
+// The handshake has no time limit of its own, and a server that never answers it would leave the
+// console deaf for good.
+int32_t Session::Connect(const KroYnOnlineId& user, const char* host) {
+  Timer limit([this] { handle_.Cancel(KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT); });
+  limit.Start(kConnectLimit);
+  Connection::BindUserInfo bound;
+  const int32_t result = connection_.emplace().Connect(&handle_, &user, host, &bound);
+  base::Lock hold(mutex_);
+  bind_user_info_ = bound;
+  return result;
 }
 
 void Session::CloseConnection() {

@@ -91,6 +91,7 @@ class Session {
   void ChangeState(State state, Event event);
   void Finalize(int32_t code);
   int32_t OpenConnection();
+  int32_t Connect(const KroYnOnlineId& user, const char* host) EXCLUDES(mutex_);
   void CloseConnection();
   void ReceiveMain();
   int32_t ReceivePackets();

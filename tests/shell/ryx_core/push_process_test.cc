@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "lab/network_lab.h"
 #include "support/child_process.h"
 #include "support/eventually.h"
 #include "support/online_device.h"
@@ -20,7 +21,7 @@ const std::string kCanceled = "16 0100001063616e63656c" + std::string(52, '0') +
 class PushProcessTest : public testing::Test {
  protected:
   void Start(const SettingChanges& changes = {}) {
-    device_.emplace(changes).SignInAnna();
+    device_.emplace(changes);
     process_.emplace(RYX_CORE);
     ASSERT_TRUE(Prints("Completed initialization"));
   }
@@ -95,6 +96,14 @@ TEST_F(PushProcessTest, EveryRemoteDownloadBoots) {
     service_.Push(kDownload + order);
   EXPECT_TRUE(BootsAre(kAdded + kCanceled + kAdded));
   EXPECT_TRUE(Prints("[KroRyxCore] kroYnManagerHulOnlineId2UserId: 0x80550007\n"));
+}
+
+TEST_F(PushProcessTest, ThePersonAtTheSecondTerminalSeesTheBoot) {
+  Connect();
+  EXPECT_EQ(lab::Run(LAB "/world cancel"),
+            "Boot request, cause 16: remote download, user 0x10000001, cancel\n");
+  EXPECT_EQ(lab::Run(LAB "/world wake"),
+            "Boot request, cause 2: companion device, user 0x10000001\n");
 }
 
 TEST_F(PushProcessTest, AFailedStartIsUndoneAndTheRestRuns) {

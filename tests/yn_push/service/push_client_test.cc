@@ -5,6 +5,7 @@
 #include <random>
 #include <thread>
 
+#include "lab/ca_list.h"
 #include "lab/network_lab.h"
 #include "net/module/net_module.h"
 #include "net/netctl/netctl.h"
@@ -85,8 +86,6 @@ class Output {
 
 class PushClientTest : public testing::Test {
  protected:
-  PushClientTest() { device_.SignInAnna(); }
-
   // In the order of the process.
   void Init() {
     ASSERT_EQ(kroKernelRyxInit(), 0);
@@ -141,6 +140,13 @@ class PushClientTest : public testing::Test {
     platform::PassTime(delay - early);
     if (service_->Await(name, before + 1).size() > before) return testing::AssertionSuccess();
     return testing::AssertionFailure() << name << " did not come";
+  }
+  // Moves the time only between attempts, whose limits would otherwise run out.
+  static bool RetriesUntil(const std::function<bool()>& condition) {
+    return Eventually([&] {
+      if (ctl().GetState() == Ctl::STATE_RUNNING) platform::PassTime(10s);
+      return condition();
+    });
   }
   // Gives what should not happen its chance.
   static void Settle() { std::this_thread::sleep_for(100ms); }
@@ -259,7 +265,7 @@ TEST_F(PushClientTest, UnbindsAStrangerAndLeavesASleepingUserAlone) {
 }
 
 TEST_F(PushClientTest, BindsEveryUserAndUnbindsOneWhoSignsOut) {
-  device_.SignInBen();
+  device_.SignIn({Anna(), Ben()});
   Start();
   EXPECT_THAT(service_->Await("bind", 2).at(1).body, HasSubstr(lab::kBensAccessToken));
   kroYnManagerHulSignout(0x10000002);
@@ -305,7 +311,6 @@ TEST_F(PushClientTest, TellsAFalseServerNothing) {
   const lab::Credential listed = lab::ListedAuthority(0);
   const lab::Credential unlisted =
       lab::MakeCertificate({.name = "Other", .is_authority = true, .key = listed.key});
-  size_t ended = 0;
   for (const auto& [issuer, host] :
        {std::pair(&listed, "*.elsewhere.lab"), std::pair(&unlisted, "*.yn.online.lab")}) {
     lab::WriteCredential(
@@ -313,15 +318,24 @@ TEST_F(PushClientTest, TellsAFalseServerNothing) {
             {.name = host, .issuer = issuer, .host_names = {host}, .key = listed.key}),
         device_.folder() / "false");
     service_.emplace(device_.folder() / "false");
-    ended = output_.Count(kDisconnected);
-    ASSERT_TRUE(PassTimeUntil(5s, [&] { return output_.Count(kDisconnected) >= ended + 3; }));
+    const size_t ended = output_.Count(kDisconnected);
+    ASSERT_TRUE(RetriesUntil([&] { return output_.Count(kDisconnected) >= ended + 3; }));
     EXPECT_THAT(service_->Requests(), IsEmpty()) << host;
   }
   service_.emplace();
-  EXPECT_TRUE(PassTimeUntil(5s, [&] { return Count("channel") > 0; }));
+  EXPECT_TRUE(RetriesUntil([&] { return Count("channel") > 0; }));
 }
 
 // Trying again
+
+TEST_F(PushClientTest, GivesUpAHandshakeThatIsNeverAnswered) {
+  service_->Misbehave("channel", "silence");
+  Start();
+  ASSERT_EQ(service_->Await("channel").size(), 1u);
+  service_->Behave();
+  EXPECT_TRUE(ComesAfter(121s, "bind"));
+  EXPECT_EQ(output_.Count("(code=8055a012)"), 1u);
+}
 
 TEST_F(PushClientTest, TriesAgainAtOnceAndThenAsTheServerSays) {
   const auto refuse = [&](int seconds) {
@@ -464,7 +478,7 @@ TEST_F(PushClientTest, GetsOverAFullHeap) {
     ASSERT_TRUE(Eventually([] { return ctl().GetState() != Ctl::STATE_CONNECTING; }));
   }
   for (void* block : taken) _kroYnPushFreeImpl(block);
-  EXPECT_TRUE(PassTimeUntil(5s, [&] { return Count("bind") >= 2; }));
+  EXPECT_TRUE(RetriesUntil([&] { return Count("bind") >= 2; }));
   EXPECT_GT(output_.Count("(code=8055a004)"), 0u);
 }
 
