@@ -6,9 +6,10 @@
 #include <string>
 
 #include "lab/ca_list.h"
+#include "lab/tls_peer.h"
 #include "support/device.h"
 #include "support/inbox.h"
-#include "support/serve_tls.h"
+#include "support/scripted_server.h"
 #include "updater/documents.h"
 
 inline std::string Chunked(const std::string& body) {
@@ -48,16 +49,19 @@ class UpdateServers {
     Certify({.name = "localhost"});
   }
 
-  // For the patch server, between two requests.
+  // For the patch server.
   void Certify(lab::CertificateOrder order,
                const lab::Credential& issuer = lab::ListedAuthority(0)) {
     order.issuer = &issuer;
     order.key = lab::ListedAuthority(1).key;  // a new one takes long
-    lab::WriteCredential(lab::MakeCertificate(order), device.folder() / "server");
+    std::lock_guard hold(credential_lock);
+    credential = lab::MakeCertificate(order);
   }
 
   void ServePatch(Peer& peer) {
-    lab::TlsEnd tls(lab::ReadCredential(device.folder() / "server"));
+    std::unique_lock hold(credential_lock);
+    lab::TlsEnd tls(credential);
+    hold.unlock();
     tls.Attach(base::Descriptor(dup(peer.socket())));
     if (!tls.Handshake()) return;
     const std::string answer = patch.For(tls.ReceiveRecord());
@@ -71,6 +75,8 @@ class UpdateServers {
   std::string ListUrl() const { return list_server.Url("/update/kx9/list/us/kx9-updatelist.xml"); }
   std::string PackageUrl() const { return list_server.Url("/p.vog"); }
 
+  std::mutex credential_lock;
+  lab::Credential credential;
   Answers list{Response(200, kList)};
   Answers head{"HTTP/1.1 200 OK\r\nContent-Length: 5000000000\r\n\r\n"};
   Answers patch{Response(200, PatchFile())};
