@@ -1,5 +1,6 @@
 #include "dreb/package/yn_util.h"
 
+#include <atomic>
 #include <iterator>
 #include <string_view>
 
@@ -21,6 +22,8 @@ using kro::Json::Object;
 using kro::Json::Value;
 
 constexpr char kPlatform[] = "kx9";
+
+std::atomic<IOruYnCredentials*> g_credentials = nullptr;
 
 orustring TextOf(const Value& value) { return orustring(std::string_view(value.getString())); }
 
@@ -51,6 +54,18 @@ int32_t OruYnUtil::getAccountIdHash(int32_t user_id, orustring& hash) {
   result = OruSha256::Digest(bytes, sizeof bytes, digest);
   if (result >= 0) hash += base::ToHex(digest);
   return result;
+}
+
+void OruYnUtil::setCredentials(IOruYnCredentials* credentials) { g_credentials = credentials; }
+
+int32_t OruYnUtil::getFbToken(int32_t user_id, orustring& token, const OruCancel* cancel) {
+  IOruYnCredentials* const credentials = g_credentials;
+  return credentials != nullptr ? credentials->getFbToken(user_id, token, cancel) : kFailed;
+}
+
+int32_t OruYnUtil::getTwToken(int32_t user_id, OruYnTwAuthInfo& info, const OruCancel* cancel) {
+  IOruYnCredentials* const credentials = g_credentials;
+  return credentials != nullptr ? credentials->getTwToken(user_id, info, cancel) : kFailed;
 }
 
 int32_t OruYnUtil::getEntitlement(int32_t user_id, const orustring& entitlement_id,

@@ -41,6 +41,17 @@ struct OruYnTwAuthInfo {
   orustring access_token_secret;
 };
 
+// What the main system knows of a user's accounts with the media services. Asked on an executor's
+// thread, under no lock.
+class IOruYnCredentials {
+ public:
+  virtual int32_t getFbToken(int32_t user_id, orustring& token, const OruCancel* cancel) = 0;
+  virtual int32_t getTwToken(int32_t user_id, OruYnTwAuthInfo& info, const OruCancel* cancel) = 0;
+
+ protected:
+  ~IOruYnCredentials() = default;
+};
+
 struct OruYnContainer {};
 
 using OruYnRemoteDownloadReasonCode = int32_t;  // 0: none
@@ -51,14 +62,18 @@ class OruYnUtil {
   // Appends the SHA-256 of the user's account id, in hexadecimal.
   static int32_t getAccountIdHash(int32_t user_id, orustring& hash);
 
-  // Only the main system has a user's credentials and country. Nothing is written here.
+  // The two getters ask `credentials`, which outlives the uploads that run meanwhile. Without any,
+  // as in this process, they give kFailed.
+  static void setCredentials(IOruYnCredentials* credentials);
+  static int32_t getFbToken(int32_t user_id, orustring& token, const OruCancel* cancel);
+  static int32_t getTwToken(int32_t user_id, OruYnTwAuthInfo& info, const OruCancel* cancel);
+
+  // Only the main system has a user's other credentials and country. Nothing is written here.
   static int32_t getToken(int32_t, orustring&, const OruCancel*) { return 0; }
   static int32_t getToken(int32_t, int32_t /*service*/, orustring&, const OruCancel*) {
     return kFailed;
   }
-  static int32_t getFbToken(int32_t, orustring&, const OruCancel*) { return kFailed; }
   static int32_t getYtToken(int32_t, orustring&, orustring&, const OruCancel*) { return kFailed; }
-  static int32_t getTwToken(int32_t, OruYnTwAuthInfo&, const OruCancel*) { return kFailed; }
   static int32_t getDebugToken(const orustring&, orustring&, const OruCancel*) { return kFailed; }
   static int32_t getAccountCountry(int32_t, orustring&) { return 0; }
   static int32_t getContainer(int32_t, const orustring&, OruYnContainer&, const OruCancel*) {
