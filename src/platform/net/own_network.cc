@@ -1,5 +1,6 @@
 #include "platform/net/own_network.h"
 
+#include <cstdio>
 #include <filesystem>
 #include <system_error>
 
@@ -11,7 +12,9 @@ bool OwnsNetwork() {
   static const bool owns = [] {
     std::error_code error;
     const auto network = std::filesystem::read_symlink("/proc/self/ns/net", error);
-    return !error && network == DeviceSetting("own_network");
+    if (!error && network == DeviceSetting("own_network")) return true;
+    printf("[device.conf] own_network is not this network: it will not be changed\n");
+    return false;
   }();
   return owns;
 }

@@ -1,0 +1,255 @@
+// Nothing that the world does, or fails to do, takes the process down or leaves it deaf.
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+
+#include <optional>
+#include <random>
+#include <thread>
+
+#include "base/text.h"
+#include "lab/network_lab.h"
+#include "support/child_process.h"
+#include "support/eventually.h"
+#include "support/online_device.h"
+#include "support/stored_task.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+namespace fs = std::filesystem;
+using testing::HasSubstr;
+using testing::Not;
+
+// SOAK=10 makes the random tests ten times as long.
+int Rounds(int usual) { return usual * (getenv("SOAK") != nullptr ? atoi(getenv("SOAK")) : 1); }
+
+class WholeConsoleTest : public testing::Test {
+ protected:
+  WholeConsoleTest() {
+    device_.SignInAnna();
+    char played[32];
+    const time_t now = time(nullptr);
+    strftime(played, sizeof played, "%F %T.000", gmtime(&now));
+    WriteFile(device_.user_partition() / "system/updater/ryx/appdb.json",
+              R"([{"TITLE_ID":"KXTA00001","CONTENT_ID":"XX0000-KXTA00001_00-0000000000000001",)"
+              R"("TITLE":"Demo","APP_VER":"01.01","LAST_ACCESS_TIME":")" + std::string(played) + "\"}]");
+    WriteStoredTask(device_, 1, StoredSystemUpdate(0x01650000));
+  }
+
+  // Its output goes to a file, so that it never waits for the test to read.
+  void Start() {
+    fs::remove(device_.folder() / "boot_requests");
+    const base::Descriptor log(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND, 0600));
+    process_.emplace(RYX_CORE, [&] { dup2(log.get(), 1), dup2(log.get(), 2); });
+  }
+
+  void Stop() {
+    process_->Signal(SIGTERM);
+    EXPECT_EQ(process_->Wait(), 0) << Log();
+    EXPECT_THAT("\n" + device_.BootRequests(), HasSubstr("\n0\n"));
+    for (const char* never : {"Assertion in", "Sanitizer", "runtime error", "-token-of-"}) {
+      EXPECT_THAT(Log(), Not(HasSubstr(never)));
+    }
+    for (const char* secret : {"coprocessor_client_secret", "development_client_secret",
+                               "system_client_secret", "account_file_key", "patch_address_key"}) {
+      EXPECT_THAT(Log(), Not(HasSubstr(*platform::DeployedText(secret))));
+    }
+  }
+
+  std::string Log() const { return ReadFile(log_); }
+  bool HasPrinted(const std::string& text) const { return Log().find(text) != std::string::npos; }
+
+  // Retries and update checks come sooner meanwhile.
+  testing::AssertionResult InTime(const std::function<bool()>& condition) {
+    auto moved = std::chrono::steady_clock::now();
+    const bool came = Eventually([&] {
+      if (const auto now = std::chrono::steady_clock::now(); now - moved > 100ms) {
+        moved = now;
+        device_.PassTime(10s);
+      }
+      return condition();
+    });
+    return came ? testing::AssertionSuccess() : testing::AssertionFailure() << Log();
+  }
+  testing::AssertionResult Prints(const std::string& text) {
+    return InTime([&] { return HasPrinted(text); }) << "lacks " << text;
+  }
+
+  // Pushes until a boot follows, or `excuse` has been printed.
+  testing::AssertionResult APushBoots(const std::string& excuse = "no excuse") {
+    const size_t before = device_.BootRequests().size();
+    return InTime([&] {
+      try {
+        service_->Push("yn:service:remoteDownload:new");
+      } catch (const std::runtime_error&) {
+        return HasPrinted(excuse);  // there is no channel
+      }
+      return device_.BootRequests().find("16 ", before) != std::string::npos;
+    });
+  }
+
+  static bool AnswersASearch() {
+    const base::Descriptor companion(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK, 0));
+    const sockaddr_in console = {AF_INET, htons(987), {htonl(INADDR_LOOPBACK)}, {}};
+    return Eventually([&] {
+      char answer[200];
+      sendto(companion.get(), "SRCH * HTTP/1.1\n", 16, 0,
+             reinterpret_cast<const sockaddr*>(&console), sizeof console);
+      return recv(companion.get(), answer, sizeof answer, 0) > 0;
+    });
+  }
+
+  ptrdiff_t Count(const char* what) const {
+    return std::ranges::distance(
+        fs::directory_iterator("/proc/" + std::to_string(process_->pid()) + "/" + what));
+  }
+
+  std::optional<lab::OnlineService> service_{std::in_place};
+  const OnlineDevice device_{{{"UpdateCheck", "1"}}};
+  const fs::path log_ = device_.folder() / "log";
+  std::optional<ChildProcess> process_;
+  std::minstd_rand random_;
+};
+
+TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
+  const std::function<void()> losses[] = {
+      [&] { service_->CutChannel(); },
+      [&] { service_.emplace(); },
+      [&] {
+        // The second time in the middle of the conversation that follows the first.
+        for (int time = 0; time < 2; ++time) {
+          lab::Run("ip -n world link set srv0 down");
+          std::this_thread::sleep_for(random_() % 150 * 1ms);
+          lab::Run("ip -n world link set srv0 up");
+          std::this_thread::sleep_for(random_() % 150 * 1ms);
+        }
+      },
+  };
+  Start();
+  ASSERT_TRUE(APushBoots());
+  ptrdiff_t threads = PTRDIFF_MAX, descriptors = PTRDIFF_MAX;
+  for (int round = 0; round < Rounds(10); ++round) {
+    SCOPED_TRACE(round);
+    try {
+      losses[round % std::size(losses)]();
+    } catch (const std::runtime_error&) {
+      // The console has just noticed the loss before, and there is no channel to cut.
+    }
+    ASSERT_TRUE(APushBoots());
+    if (round < 3) {
+      threads = round == 0 ? Count("task") : std::max(threads, Count("task"));
+      descriptors = round == 0 ? Count("fd") : std::max(descriptors, Count("fd"));
+    }
+  }
+  EXPECT_TRUE(Eventually([&] { return Count("task") <= threads && Count("fd") <= descriptors; }))
+      << Count("task") << " threads after " << threads << ", " << Count("fd") << " descriptors after "
+      << descriptors;
+  Stop();
+}
+
+class HostileServiceTest : public WholeConsoleTest, public testing::WithParamInterface<std::string> {};
+
+TEST_P(HostileServiceTest, IsOutlived) {
+  const std::string name = GetParam();
+  // These two answers speak for the user, and may sign them out.
+  const std::string excuse = name == "token" || name == "info" ? "SIGNED_OUT user 0x10000001" : "none at all";
+  for (const char* fault : {"half", "empty", "huge", "wrong-types", "nulls", "silence", "status-500"}) {
+    SCOPED_TRACE(fault);
+    if (name == "patch") service_->PublishPatch();
+    service_->Misbehave(name, fault);
+    const size_t asked = service_->Requests(name).size();
+    Start();
+    ASSERT_TRUE(InTime([&] { return service_->Requests(name).size() > asked; }));
+    service_->Behave();
+    ASSERT_TRUE(APushBoots(excuse));
+    if (name == "patch") {
+      ASSERT_TRUE(Prints("Type=3, size=128, error_code=0, result=1"));
+    }
+    Stop();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, HostileServiceTest,
+                         testing::Values("list", "token", "info", "base", "server", "channel", "bind", "patch"),
+                         [](const auto& answer) { return answer.param; });
+
+class DamagedConfTest : public WholeConsoleTest, public testing::WithParamInterface<bool> {};
+
+TEST_P(DamagedConfTest, CostsOnlyWhatDependsOnTheLine) {
+  const bool missing = GetParam();
+  const std::string conf = ReadFile(device_.folder() / "device.conf");
+  const std::string for_channel = "auth_host user_info_host base_url_host update_list_host "
+                                  "coprocessor_client_secret account_file_key service_domain own_network";
+  for (std::string_view rest = conf; !rest.empty();) {
+    const std::string line(base::TakeUntil(&rest, '\n'));
+    if (line.empty() || line.starts_with('#')) continue;
+    const std::string name = line.substr(0, line.find(' '));
+    if (!missing && (name.ends_with("_secret") || name == "service_domain")) continue;  // any text
+    SCOPED_TRACE(name);
+    WriteFile(device_.folder() / "device.conf",
+              std::string(conf).replace(conf.find("\n" + line) + 1, line.size(), missing ? "" : name + " = a/b c"));
+    Start();
+    ASSERT_TRUE(Prints("Completed initialization"));
+    EXPECT_TRUE(AnswersASearch());
+    const bool needed = for_channel.find(name) != std::string::npos;
+    if (needed || name.starts_with("patch_")) {
+      EXPECT_TRUE(Prints("[device.conf] " + name + " is "));
+    }
+    if (!needed) {
+      EXPECT_TRUE(APushBoots());
+    }
+    Stop();
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, DamagedConfTest, testing::Bool(),
+                         [](const auto& missing) { return missing.param ? "missing" : "malformed"; });
+
+TEST_F(WholeConsoleTest, ADamagedFileCostsOnlyWhatDependsOnIt) {
+  for (const std::string name : {"home/10000001/yn/account.dat", "home/10000001/yn/token.dat",
+                                 "system/updater/ryx/appdb.json", "dreb/task/00000001/d1.pdb"}) {
+    const fs::path file = device_.user_partition() / name;
+    const std::string good = ReadFile(file);
+    ASSERT_FALSE(good.empty()) << file;
+    for (const size_t size : {std::string::npos, size_t{0}, good.size() / 2}) {
+      SCOPED_TRACE(name + " " + std::to_string(size));
+      WriteFile(file, good.substr(0, size));
+      if (size == std::string::npos) fs::remove(file);
+      Start();
+      EXPECT_TRUE(Prints("Type=2, size=128, error_code=0"));
+      EXPECT_TRUE(AnswersASearch());
+      if (!name.starts_with("home")) {
+        EXPECT_TRUE(APushBoots());
+      }
+      EXPECT_FALSE(HasPrinted("CRITICAL ERROR"));
+      Stop();
+      if (getenv("SHOW")) std::cout << "#### " << name << size << "\n" << Log();
+    }
+    WriteFile(file, good);
+  }
+}
+
+TEST_F(WholeConsoleTest, WaitsForAServiceThatIsAbsentFromTheStart) {
+  service_.reset();
+  Start();
+  ASSERT_TRUE(Prints("Type=2, size=128, error_code=0x8041"));
+  EXPECT_TRUE(AnswersASearch());
+  service_.emplace();
+  EXPECT_TRUE(APushBoots());
+  Stop();
+}
+
+TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
+  for (int round = 0; round < Rounds(10); ++round) {
+    Start();
+    ASSERT_TRUE(Eventually([&] { return HasPrinted("[KroRyxCore] hul/"); }));
+    // Most happens at the beginning.
+    std::this_thread::sleep_for(random_() % (2000 >> round % 10) * 1ms);
+    const auto asked = std::chrono::steady_clock::now();
+    Stop();
+    if (getenv("SHOW")) std::cout << "stop " << (std::chrono::steady_clock::now() - asked).count() / 1000000 << "\n";
+    EXPECT_EQ(device_.BootRequests(), "0\n");
+  }
+}
+
+}  // namespace
