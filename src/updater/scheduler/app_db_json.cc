@@ -1,5 +1,6 @@
 #include "updater/scheduler/app_db_json.h"
 
+#include <cstdio>
 #include <optional>
 #include <span>
 
@@ -67,9 +68,13 @@ std::optional<KroRtcTick> ParseSqliteDateTime(std::string text) {
 int32_t AppDbJson::Open() {
   if (opened_) return 0;
   std::string text;
-  if (const int32_t result = ReadFile(kPath, &text)) return result;
   Json::Value document;
-  if (const int32_t result = Json::Parser::parse(document, text.data(), text.size())) return result;
+  int32_t result = ReadFile(kPath, &text);
+  if (result == 0) result = Json::Parser::parse(document, text.data(), text.size());
+  if (result != 0) {
+    printf("[Updater] %s is not read (0x%x)\n", kPath, result);
+    return result;
+  }
   records_.clear();
   for (const Json::Value& record : document.getArray()) {
     ForEachMember(records_.emplace_back(), [&](const char* key, std::span<char> field) {

@@ -77,8 +77,10 @@ template <typename Record>
 int32_t Read(const char* home, File<Record>& file) {
   int32_t result = ReadWhole(home, Record::kFileName, &file, sizeof(file));
   if (result >= 0) result = CheckDigest(&file.record, sizeof(Record), file.digest);
-  if (result < 0) return result;
-  return file.record.version == 1 ? 0 : KRO_YN_MANAGER_ERROR_FILE_VERSION;
+  if (result >= 0 && file.record.version != 1) result = KRO_YN_MANAGER_ERROR_FILE_VERSION;
+  if (result < 0)
+    printf("[YnManager] %s/yn/%s is not read (0x%x)\n", home, Record::kFileName, result);
+  return result;
 }
 
 void Terminate(std::span<char> text) { text.back() = '\0'; }

@@ -32,7 +32,8 @@ class WholeConsoleTest : public testing::Test {
     strftime(played, sizeof played, "%F %T.000", gmtime(&now));
     WriteFile(device_.user_partition() / "system/updater/ryx/appdb.json",
               R"([{"TITLE_ID":"KXTA00001","CONTENT_ID":"XX0000-KXTA00001_00-0000000000000001",)"
-              R"("TITLE":"Demo","APP_VER":"01.01","LAST_ACCESS_TIME":")" + std::string(played) + "\"}]");
+              R"("TITLE":"Demo","APP_VER":"01.01","LAST_ACCESS_TIME":")" +
+                  std::string(played) + "\"}]");
     WriteStoredTask(device_, 1, StoredSystemUpdate(0x01650000));
   }
 
@@ -142,18 +143,21 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
     }
   }
   EXPECT_TRUE(Eventually([&] { return Count("task") <= threads && Count("fd") <= descriptors; }))
-      << Count("task") << " threads after " << threads << ", " << Count("fd") << " descriptors after "
-      << descriptors;
+      << Count("task") << " threads after " << threads << ", " << Count("fd")
+      << " descriptors after " << descriptors;
   Stop();
 }
 
-class HostileServiceTest : public WholeConsoleTest, public testing::WithParamInterface<std::string> {};
+class HostileServiceTest : public WholeConsoleTest,
+                           public testing::WithParamInterface<std::string> {};
 
 TEST_P(HostileServiceTest, IsOutlived) {
   const std::string name = GetParam();
   // These two answers speak for the user, and may sign them out.
-  const std::string excuse = name == "token" || name == "info" ? "SIGNED_OUT user 0x10000001" : "none at all";
-  for (const char* fault : {"half", "empty", "huge", "wrong-types", "nulls", "silence", "status-500"}) {
+  const std::string excuse =
+      name == "token" || name == "info" ? "SIGNED_OUT user 0x10000001" : "none at all";
+  for (const char* fault :
+       {"half", "empty", "huge", "wrong-types", "nulls", "silence", "status-500"}) {
     SCOPED_TRACE(fault);
     if (name == "patch") service_->PublishPatch();
     service_->Misbehave(name, fault);
@@ -170,7 +174,8 @@ TEST_P(HostileServiceTest, IsOutlived) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, HostileServiceTest,
-                         testing::Values("list", "token", "info", "base", "server", "channel", "bind", "patch"),
+                         testing::Values("list", "token", "info", "base", "server", "channel",
+                                         "bind", "patch"),
                          [](const auto& answer) { return answer.param; });
 
 class DamagedConfTest : public WholeConsoleTest, public testing::WithParamInterface<bool> {};
@@ -178,8 +183,9 @@ class DamagedConfTest : public WholeConsoleTest, public testing::WithParamInterf
 TEST_P(DamagedConfTest, CostsOnlyWhatDependsOnTheLine) {
   const bool missing = GetParam();
   const std::string conf = ReadFile(device_.folder() / "device.conf");
-  const std::string for_channel = "auth_host user_info_host base_url_host update_list_host "
-                                  "coprocessor_client_secret account_file_key service_domain own_network";
+  const std::string for_channel =
+      "auth_host user_info_host base_url_host update_list_host "
+      "coprocessor_client_secret account_file_key service_domain own_network";
   for (std::string_view rest = conf; !rest.empty();) {
     const std::string line(base::TakeUntil(&rest, '\n'));
     if (line.empty() || line.starts_with('#')) continue;
@@ -187,7 +193,8 @@ TEST_P(DamagedConfTest, CostsOnlyWhatDependsOnTheLine) {
     if (!missing && (name.ends_with("_secret") || name == "service_domain")) continue;  // any text
     SCOPED_TRACE(name);
     WriteFile(device_.folder() / "device.conf",
-              std::string(conf).replace(conf.find("\n" + line) + 1, line.size(), missing ? "" : name + " = a/b c"));
+              std::string(conf).replace(conf.find("\n" + line) + 1, line.size(),
+                                        missing ? "" : name + " = a/b c"));
     Start();
     ASSERT_TRUE(Prints("Completed initialization"));
     EXPECT_TRUE(AnswersASearch());
@@ -202,8 +209,9 @@ TEST_P(DamagedConfTest, CostsOnlyWhatDependsOnTheLine) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(, DamagedConfTest, testing::Bool(),
-                         [](const auto& missing) { return missing.param ? "missing" : "malformed"; });
+INSTANTIATE_TEST_SUITE_P(, DamagedConfTest, testing::Bool(), [](const auto& missing) {
+  return missing.param ? "missing" : "malformed";
+});
 
 TEST_F(WholeConsoleTest, ADamagedFileCostsOnlyWhatDependsOnIt) {
   for (const std::string name : {"home/10000001/yn/account.dat", "home/10000001/yn/token.dat",
@@ -216,14 +224,15 @@ TEST_F(WholeConsoleTest, ADamagedFileCostsOnlyWhatDependsOnIt) {
       WriteFile(file, good.substr(0, size));
       if (size == std::string::npos) fs::remove(file);
       Start();
-      EXPECT_TRUE(Prints("Type=2, size=128, error_code=0"));
+      EXPECT_TRUE(Prints(name.starts_with("dreb") ? "Task 00000001 : not restored"
+                                                  : name + " is not read"));
+      EXPECT_TRUE(Prints("Type=2, size=128, error_code=0,"));
       EXPECT_TRUE(AnswersASearch());
       if (!name.starts_with("home")) {
         EXPECT_TRUE(APushBoots());
       }
       EXPECT_FALSE(HasPrinted("CRITICAL ERROR"));
       Stop();
-      if (getenv("SHOW")) std::cout << "#### " << name << size << "\n" << Log();
     }
     WriteFile(file, good);
   }
@@ -245,9 +254,7 @@ TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
     ASSERT_TRUE(Eventually([&] { return HasPrinted("[KroRyxCore] hul/"); }));
     // Most happens at the beginning.
     std::this_thread::sleep_for(random_() % (2000 >> round % 10) * 1ms);
-    const auto asked = std::chrono::steady_clock::now();
     Stop();
-    if (getenv("SHOW")) std::cout << "stop " << (std::chrono::steady_clock::now() - asked).count() / 1000000 << "\n";
     EXPECT_EQ(device_.BootRequests(), "0\n");
   }
 }
