@@ -77,11 +77,11 @@ TEST(PushBench, ReadingANotification) {
 // How often each thread has gone to sleep, by "NAME ID".
 std::map<std::string, long> Sleeps(pid_t process) {
   std::map<std::string, long> sleeps;
-  for (const std::filesystem::path thread :
+  for (const auto& thread :
        std::filesystem::directory_iterator("/proc/" + std::to_string(process) + "/task")) {
-    const std::string status = ReadFile(thread / "status");
+    const std::string status = ReadFile(thread.path() / "status");
     const std::string name = status.substr(6, status.find('\n') - 6);
-    sleeps[name + " " + thread.filename().string()] =
+    sleeps[name + " " + thread.path().filename().string()] =
         atol(&status[status.find(':', status.find("\nvoluntary")) + 1]);
   }
   return sleeps;
@@ -89,7 +89,7 @@ std::map<std::string, long> Sleeps(pid_t process) {
 
 TEST(PushBench, TheWholeProcess) {
   lab::OnlineService service;
-  OnlineDevice device({{"UpdateTimer", "86400"}});
+  OnlineDevice device(SettingChanges{{"UpdateTimer", "86400"}});
   ChildProcess process(RYX_CORE);
   ASSERT_EQ(service.Await("bind").size(), 1u);
 

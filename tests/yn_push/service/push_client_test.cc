@@ -413,6 +413,25 @@ TEST_F(PushClientTest, ComesBackAtOnceFromEveryDropAndFloodWithTheSameHeap) {
   EXPECT_EQ(HeapInUse(), in_use);
 }
 
+TEST_F(PushClientTest, ADropUnderItsFirstRequestsIsNoReasonToWaitAMinute) {
+  static std::atomic<bool> held = true;
+  Init();
+  int32_t id;
+  ctl().RegisterPresenceChangedCallback(
+      [](const KroYnOnlineId*, KroYnPushUserPresence, void*) {
+        heard_.Put("held");
+        Eventually([] { return !held; });
+      },
+      nullptr, &id);
+  service_->AddHeader("channel", "X-YN-ACTIVE", "Anna,ghost");
+  Start();
+  heard_.Next(1);
+  service_->CutChannel();
+  ASSERT_TRUE(output_.Shows(kDisconnected));
+  held = false;
+  EXPECT_TRUE(output_.Shows(kEstablished, 2));
+}
+
 // The control thread is held in a presence callback while a hundred results fill its queue. When it
 // goes on, its next step is to stop the session, whose thread is waiting for room.
 TEST_F(PushClientTest, StopsASessionThatWaitsForTheControlThread) {
