@@ -8,6 +8,7 @@
 
 #include "base/text.h"
 #include "lab/network_lab.h"
+#include "platform/deployment.h"
 #include "support/child_process.h"
 #include "support/eventually.h"
 #include "support/online_device.h"
@@ -26,7 +27,6 @@ int Rounds(int usual) { return usual * (getenv("SOAK") != nullptr ? atoi(getenv(
 class WholeConsoleTest : public testing::Test {
  protected:
   WholeConsoleTest() {
-    device_.SignInAnna();
     char played[32];
     const time_t now = time(nullptr);
     strftime(played, sizeof played, "%F %T.000", gmtime(&now));
