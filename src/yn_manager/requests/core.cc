@@ -77,7 +77,7 @@ int32_t kroYnManagerCoreRequestIsUsed(int32_t request_id) {
 
 int32_t kroYnManagerCoreRequestClearUsedFlag(int32_t request_id) {
   return WithRequest(request_id, [](Request& request) {
-    request.used = false;
+    request.used = request.from_cache = false;
     request.result = nullptr;
     return 0;
   });

@@ -48,5 +48,6 @@ int32_t kroYnManagerCoreRequestGetResultType(int32_t request_id, KroYnManagerCor
 // 1 or 0, also for an unknown id.
 int32_t kroYnManagerCoreRequestIsSetResult(int32_t request_id);
 int32_t kroYnManagerCoreRequestIsUsed(int32_t request_id);
-// Destroys the result object, and lets the request serve another operation.
+// Destroys the result object, forgets that it came from the cache, and lets the request serve
+// another operation.
 int32_t kroYnManagerCoreRequestClearUsedFlag(int32_t request_id);

@@ -34,7 +34,9 @@ template <typename Result>
 int32_t FillOwn(const Hold& hold, auto fill) {
   std::unique_ptr<Result> result = NewResult<Result>();
   if (result == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
-  if (!MarkUsed(hold)) return kInvalid;
+  // An answer from the cache would stay, and be read as this operation's.
+  const bool answered = hold.With([](Request& request) { return request.result != nullptr; });
+  if (answered || !MarkUsed(hold)) return kInvalid;
   Conversation talk(hold, result->server_error);
   const int32_t code = fill(talk, *result);
   hold.With([&](Request& request) { request.Attach(code, std::move(result)); });

@@ -3,7 +3,8 @@
 // An operation blocks its caller and stops at the first step that fails. It stores its code on the
 // request and attaches its result, also after a failure, for the sake of the server's error. It
 // returns that code, or KRO_YN_MANAGER_ERROR_ABORTED if the request has been aborted meanwhile. A
-// request that has served an operation refuses the next until its used flag is cleared.
+// request that has served an operation, or holds an answer from the cache, refuses the next until
+// its used flag is cleared.
 //
 // Before a code or an access token is asked for, the updater is asked whether the system has to be
 // updated first: KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED. No abort ends that wait.

@@ -60,7 +60,6 @@ int32_t BlockingRequestMgr::BeginRequest(int32_t request_id, Request** found) {
   ++request->holders;
   // What the call before has left may be another user's.
   kroYnManagerCoreRequestClearUsedFlag(request_id);
-  _kroYnManagerRequestSetReturnCache(request_id, 0);
   *found = request;
   return 0;
 }

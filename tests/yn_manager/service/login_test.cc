@@ -157,6 +157,22 @@ TEST_F(LoginTest, ChecksOfATitleAreAnsweredWithOrWithoutAUser) {
   EXPECT_EQ(Finish(platform, BeginPfAuth(platform, 0), EndPfAuth), 0u);
 }
 
+TEST_F(LoginTest, ARequestWithAnAnswerFromTheCacheNeverPassesItOffAsTheServers) {
+  server_.Hold();
+  const Operation first = NewOperation(), second = NewOperation();
+  EXPECT_EQ(BeginGetHulToken(first, Id(0)), 0);
+  EXPECT_EQ(BeginGetHulToken(second, Id(0)), 0);
+  server_.Release();
+  EXPECT_THAT(outcomes_.Next(2), testing::ElementsAre(0, 0));
+  const auto update = [&] {
+    return Finish(second, BeginUpdateHulToken(second, Id(0)), EndUpdateHulToken, nullptr, nullptr);
+  };
+  server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(1))));
+  EXPECT_EQ(update(), 0x80550003);
+  EXPECT_EQ(kroYnManagerCoreRequestClearUsedFlag(second.request_id), 0);
+  EXPECT_EQ(update(), 0x80559b05);
+}
+
 TEST_F(LoginTest, ARedirectIsHandedOver) {
   const Operation operation = NewOperation();
   char location[512];
