@@ -10,6 +10,10 @@ int32_t kroYnAuthTokenGetFqdn(char* name, uint32_t size);
 int32_t kroYnAuthTokenGetTicketFqdn(char* name, uint32_t size);
 int32_t kroYnAuthTokenGetUserInfoFqdn(char* name, uint32_t size);
 
+// Leaves the request's certificate checks on in every environment: these servers are sent passwords
+// and secrets, so the authority of a test server belongs in the CA list. Returns 0.
+inline int32_t kroYnAuthTokenDisableSslCertIfNecessary(int32_t /*http_request*/) { return 0; }
+
 // 1 in the environment "rc", whose authorisation server also has the user information; else 0.
 int32_t kroYnAuthTokenIsRcHulUserInfo();
 // That server, whose requests have "user_info_rc_address" as their "Host". Returns 0, and

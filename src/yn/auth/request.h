@@ -2,8 +2,8 @@
 //
 // A request serves one operation, which blocks its caller for one HTTPS exchange; a second one
 // gives KRO_YN_ERROR_INVALID_ARGUMENT, as does a null pointer where none is allowed. Any thread may
-// abort or destroy the request, before the operation or during it. The operation then ends with
-// KRO_YN_AUTH_ERROR_ABORTED, whatever else has happened.
+// abort the request at any time, and destroy it once the operation is under way. The operation then
+// ends with KRO_YN_AUTH_ERROR_ABORTED, whatever else has happened.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,7 @@ constexpr char kTag[] = "YnMgrCore";
 constexpr char kSelectInLog[] = "setHulClientIdForSystem";
 constexpr char kFindInLog[] = "searchClientSecret";
 
-constexpr std::string_view kSystemId = "00000000-0000-0000-0000-000000000000";
+constexpr std::string_view kSystemId = kSystemClientId.text;
 constexpr std::string_view kCoprocessorId = "4f2d8c61-0e3b-47a9-9c15-d7e2a08b36f4";
 
 // 1 or 0.

@@ -12,6 +12,8 @@ namespace KroYnManager {
 // Where the server sends the codes that the console asks for itself.
 inline constexpr char kConsoleRedirectUri[] = "merun://local/hul";
 
+inline constexpr KroYnClientId kSystemClientId = {"00000000-0000-0000-0000-000000000000", {}};
+
 struct Client {
   KroYnClientId id;
   KroYnClientSecret secret;

@@ -3,6 +3,7 @@
 #include "yn/auth/account_client.h"
 #include "yn/auth/token_client.h"
 #include "yn_manager/data/util.h"
+#include "yn_manager/requests/client.h"
 #include "yn_manager/requests/core.h"
 #include "yn_manager/service/operations.h"
 
@@ -10,7 +11,6 @@ namespace KroYnManager {
 namespace {
 
 constexpr uint32_t kTextLimit = 2048;
-constexpr KroYnClientId kSystemClientId = {"00000000-0000-0000-0000-000000000000", {}};
 
 int32_t GetUserOfLoginRequest(int32_t request_id, int32_t& user_id) {
   if (!_kroYnManagerRequestIsLoginRequest(request_id)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;

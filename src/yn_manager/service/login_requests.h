@@ -52,7 +52,11 @@ int32_t EndLoginGetWebAccessToken(const Operation& operation, int32_t* outcome,
                                   KroYnAccessToken* token);
 int32_t EndLoginGetAuthorizationCode(const Operation& operation, int32_t* outcome,
                                      KroYnAuthorizationCode* code);
-// The End of all the others, which have nothing but an outcome.
+// The others have nothing but an outcome.
 int32_t EndSignin(const Operation& operation, int32_t* outcome);
+inline constexpr auto& EndLoginValidateCredential = EndSignin;
+inline constexpr auto& EndLoginCheckSignin = EndSignin;
+inline constexpr auto& EndValidateQrCodeSession = EndSignin;
+inline constexpr auto& EndRevalidatePassword = EndSignin;
 
 }  // namespace KroYnManager

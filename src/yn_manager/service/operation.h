@@ -71,9 +71,6 @@ class Text {
 using UriText = Text<2048>;
 using ScopeText = Text<1024>;
 
-// Where the authorisation server sends the console's own requests back to.
-inline constexpr char kConsoleRedirectUri[] = "merun://local/hul";
-
 // No user has one here (user_data_store.h); only a login request can.
 inline constexpr KroYnSsoToken kNoSsoToken = {};
 

@@ -9,6 +9,7 @@
 #include "yn/ynext/util/settings.h"
 #include "yn_manager/data/log.h"
 #include "yn_manager/data/util.h"
+#include "yn_manager/requests/client.h"
 #include "yn_manager/requests/core.h"
 #include "yn_manager/service/login_requests.h"
 #include "yn_manager/service/manager.h"
@@ -403,7 +404,7 @@ int32_t kroYnManagerHulValidateQrCodeSession(int32_t request_id, int32_t user_id
   const auto begin = [&](const Operation& operation) {
     return BeginValidateQrCodeSession(operation, user_id, *session);
   };
-  return Block(request_id, {Valid(user_id), session}, begin, EndSignin);
+  return Block(request_id, {Valid(user_id), session}, begin, EndValidateQrCodeSession);
 }
 
 int32_t _kroYnManagerIntSetContentRestriction(int8_t, int32_t count,

@@ -75,9 +75,10 @@ int32_t kroYnManagerHulGetAccountYnEnv(int32_t user_id, KroYnManagerYnEnv* envir
 
 // ---- State callbacks
 //
-// They run under no lock, on whichever thread next leaves the manager: a caller's or a worker. So
-// they must not make a blocking call. One that is being delivered may still come after its removal.
-// Add returns the callback's id, 1 to 32, or TABLE_FULL. User id -1 or a null online id: everybody.
+// They run under none of the manager's locks, on whichever thread next leaves it: a worker, or that
+// of any call, an abort too. So they must not make a blocking call, nor wait for a thread that
+// calls the manager. One that is being delivered may still come after its removal. Add returns the
+// callback's id, 1 to 32, or TABLE_FULL. User id -1 or a null online id: everybody.
 
 struct KroYnManagerBeforeSignoutArg {
   KroYnOnlineId online_id;
