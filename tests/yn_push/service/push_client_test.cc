@@ -332,8 +332,7 @@ TEST_F(PushClientTest, GivesUpAHandshakeThatIsNeverAnswered) {
   service_->Misbehave("channel", "silence");
   Start();
   ASSERT_EQ(service_->Await("channel").size(), 1u);
-  service_->Behave();
-  EXPECT_TRUE(ComesAfter(121s, "bind"));
+  EXPECT_TRUE(ComesAfter(121s, "channel"));
   EXPECT_EQ(output_.Count("(code=8055a012)"), 1u);
 }
 
