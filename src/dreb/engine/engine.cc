@@ -6,6 +6,7 @@
 #include "dreb/base/param/param_base.h"
 #include "dreb/base/ut.h"
 #include "dreb/base/xml.h"
+#include "dreb/bdcopy/bd_copy.h"
 #include "dreb/engine/dreb.h"
 
 namespace oru {
@@ -14,6 +15,11 @@ namespace {
 constexpr uint32_t kHeapSize = 0x400000;
 constexpr const char* kFolders[] = {kTaskFolder, kTrashFolder, "/user/dreb/history/download",
                                     "/user/dreb/history/upload"};
+
+// Of a deletion that was cut off. The folder itself is made again with the others.
+void EmptyTrash() {
+  if (OruFileUT::IsDirectoryExists(kTrashFolder)) OruFileUT::removeDir(kTrashFolder);
+}
 
 }  // namespace
 
@@ -24,11 +30,13 @@ int32_t Foundation::Start() {
   // Queries need no HTTP, and without them the updater would be silent for good.
   OruHttp::init(-1, -1);
   OruXml::init();
-  return OruParamBase::init();
+  if (const int32_t error = OruParamBase::init(); error < 0) return error;
+  return OruBdCopy::Initialize();
 }
 
 Foundation::~Foundation() {
   if (!started_) return;
+  OruBdCopy::Terminate();
   OruParamBase::term();
   OruXml::term();
   OruHttp::term();
@@ -38,6 +46,7 @@ Foundation::~Foundation() {
 int32_t Engine::Start() {
   if (const int32_t error = foundation.Start(); error < 0) return error;
   if (const int32_t error = jobs.Start(); error < 0) return error;
+  EmptyTrash();
   // As a rule they are there, or the disk is read-only.
   for (const char* folder : kFolders) OruFileUT::createDir(folder, 0770, true);
   tasks.RestoreTasks();
@@ -46,6 +55,7 @@ int32_t Engine::Start() {
 
 void Engine::Terminate() {
   OruUT::requestShutdown();
+  tasks.StopExecutors();
   jobs.Stop();
 }
 

@@ -10,8 +10,8 @@
 
 namespace oru {
 
-// The heap and what else dreb/base keeps for the whole process. It ends after the engine's other
-// members, and so only with the last call that uses them.
+// The heap and what else the lower folders keep for the whole process. It ends after the engine's
+// other members, and so only with the last call that uses them.
 class Foundation {
  public:
   Foundation() = default;

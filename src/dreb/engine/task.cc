@@ -1,10 +1,20 @@
 #include "dreb/engine/task.h"
 
+#include "dreb/base/clock.h"
+#include "dreb/base/param/param_transaction.h"
+#include "dreb/engine/task_fennox.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/stored_values.h"
 
 namespace oru {
 namespace {
+
+constexpr KroDrebTaskRunState kLastRunState = 7;
+
+// No run outlasts the process.
+KroDrebTaskState AsStored(KroDrebTaskState state) {
+  return state == KRO_DREB_TASK_STATE_RUNNING ? KRO_DREB_TASK_STATE_WAITING : state;
+}
 
 // 0 when a value is none that its field can have.
 KroDrebTaskParam ReadWord(StoredValues& values) {
@@ -13,8 +23,8 @@ KroDrebTaskParam ReadWord(StoredValues& values) {
   const auto run_state = values.Get<KroDrebTaskRunState>(key::kRunState, 0);
   const int32_t extension =
       type == KRO_DREB_TASK_TYPE_UPLOAD ? values.Get<int32_t>(key::kUploadService, 0) : 0;
-  auto state = values.Get<KroDrebTaskState>(key::kState, KRO_DREB_TASK_STATE_WAITING);
-  if (state == KRO_DREB_TASK_STATE_RUNNING) state = KRO_DREB_TASK_STATE_WAITING;
+  const auto state =
+      AsStored(values.Get<KroDrebTaskState>(key::kState, KRO_DREB_TASK_STATE_WAITING));
 
   if (type < KRO_DREB_TASK_TYPE_DOWNLOAD || type > KRO_DREB_TASK_TYPE_FENNOX ||
       !TaskWord::SubType::Holds(sub_type) || !TaskWord::State::Holds(state) ||
@@ -40,21 +50,38 @@ KroDrebTaskProgress ReadProgress(StoredValues& values) {
           .total_rest_seconds = KRO_DREB_REST_SECONDS_UNKNOWN};
 }
 
+std::shared_ptr<OruTask> MakeTask(const OruTask::Stored& stored, StoredValues& values) {
+  switch (TaskWord::Type::Of(stored.word)) {
+    case KRO_DREB_TASK_TYPE_DOWNLOAD:
+      return MakeShared<OruTaskDownload>(stored);
+    case KRO_DREB_TASK_TYPE_UPLOAD:
+      return MakeShared<OruTaskUpload>(stored);
+    case KRO_DREB_TASK_TYPE_FENNOX:
+      return MakeShared<OruTaskFennox>(
+          stored, values.Get<OruFennoxType>(key::kFennoxType, ORU_FENNOX_TYPE_NONE),
+          values.Get<orustring>(key::kTitleId, ""));
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 int32_t OruTask::Restore(KroDrebTaskId id, std::shared_ptr<OruTask>* task) {
   StoredValues values(id);
-  Stored stored = {id, ReadWord(values), ReadProgress(values), {}};
+  Stored stored = {
+      id, ReadWord(values), ReadProgress(values), {}, values.Get<bool>(key::kAutoDelete, false)};
   stored.content_id.Assign(values.Get<orustring>(key::kContentId, ""));
+  std::shared_ptr<OruTask> made = MakeTask(stored, values);
   if (values.result() < 0) return values.result();
-  if (stored.word == 0) return kBadArgument;
-  *task = MakeShared<OruTask>(stored);
+  if (made == nullptr) return kBadArgument;
+  *task = std::move(made);
   return 0;
 }
 
 OruTask::OruTask(const Stored& stored)
     : id_(stored.id),
       content_id_(stored.content_id),
+      auto_delete_(stored.auto_delete),
       word_(stored.word),
       progress_(stored.progress) {}
 
@@ -68,6 +95,112 @@ void OruTask::getProgress(KroDrebTaskProgress& progress) const {
   progress = progress_;
   progress.word = ProgressWord::State::Bits(TaskWord::State::Of(word_)) |
                   ProgressWord::RunState::Bits(TaskWord::RunState::Of(word_));
+}
+
+void OruTask::transferStarted(const OruTaskProgressEx& sample) {
+  ForgetRestTimes();
+  base::Lock hold(status_mutex_);
+  item_rest_.start(sample.length, sample.transferred, 0, OruUT::getTscFrequency());
+  total_rest_.start(sample.total_length, sample.total_transferred, 0, OruUT::getTscFrequency());
+  CopyCounts(sample);
+}
+
+void OruTask::transferProgressed(const OruTaskProgressEx& sample) {
+  base::Lock hold(status_mutex_);
+  if (item_rest_.run(sample.transferred)) progress_.item_rest_seconds = item_rest_.getRestSec();
+  if (total_rest_.run(sample.total_transferred)) {
+    progress_.total_rest_seconds = total_rest_.getRestSec();
+  }
+  CopyCounts(sample);
+}
+
+void OruTask::CopyCounts(const OruTaskProgressEx& sample) {
+  progress_.item_length = sample.length;
+  progress_.item_transferred = sample.transferred;
+  progress_.total_length = sample.total_length;
+  progress_.total_transferred = sample.total_transferred;
+  progress_.item_index = sample.item_index;
+  progress_.item_count = sample.item_count;
+  if (sample.total_length != 0 && sample.total_transferred == sample.total_length) {
+    progress_.item_rest_seconds = progress_.total_rest_seconds = 0;
+  }
+}
+
+void OruTask::ForgetRestTimes() {
+  base::Lock hold(status_mutex_);
+  progress_.item_rest_seconds = progress_.total_rest_seconds = KRO_DREB_REST_SECONDS_UNKNOWN;
+}
+
+int32_t OruTask::setRunStatus(KroDrebTaskRunState run_state, KroDrebTaskRunState* before) {
+  if (!TaskWord::RunState::Holds(run_state)) return kBadArgument;
+  base::Lock hold(mutex_);
+  int64_t stored = 0;
+  if (const int32_t error = OruParamExtraction::get(id_, key::kRunState, stored); error < 0) {
+    return error;
+  }
+  {
+    OruParamTransaction values(id_);
+    if (const int32_t error = values.open(); error < 0) return error;
+    KroRtcTick now;
+    if (run_state == kLastRunState && getSubType() == KRO_DREB_TASK_SUB_TYPE_SYSTEM_UPDATE &&
+        OruRtc::getCurrentTick(&now) == 0) {
+      values.set(key::kLastRunStateTick, now);
+    }
+    values.set(key::kRunState, run_state);
+    if (const int32_t error = values.commit(); error < 0) return error;
+  }
+  if (before != nullptr) *before = static_cast<KroDrebTaskRunState>(stored);
+  SetField<TaskWord::RunState>(run_state);
+  Tell(&IOruTaskListener::TaskRunStateChanged);
+  return 0;
+}
+
+int32_t OruTask::setSubType(KroDrebTaskSubType sub_type) {
+  if (!TaskWord::SubType::Holds(sub_type)) return kBadArgument;
+  base::Lock hold(mutex_);
+  const int32_t result = OruParamTransaction::set(id_, key::kSubType, sub_type);
+  if (result == 0) SetField<TaskWord::SubType>(sub_type);
+  return result;
+}
+
+int32_t OruTask::SetAutoDelete(bool auto_delete) {
+  base::Lock hold(mutex_);
+  const int32_t result = OruParamTransaction::set(id_, key::kAutoDelete, auto_delete);
+  if (result == 0) auto_delete_ = auto_delete;
+  return result;
+}
+
+// The state changes even if it can't be stored: a full disk must not keep a task running.
+int32_t OruTask::SetState(Outcome outcome) {
+  KroDrebTaskProgress progress;
+  getProgress(progress);
+  int32_t result = 0;
+  if (AsStored(outcome.state) != AsStored(getState()) || outcome.error != progress.error) {
+    OruParamTransaction values(id_);
+    result = values.open();
+    values.set(key::kState, AsStored(outcome.state));
+    values.set(key::kError, outcome.error);
+    if (result == 0) result = values.commit();
+  }
+  base::Lock hold(status_mutex_);
+  TaskWord::State::Set(&word_, outcome.state);
+  progress_.error = outcome.error;
+  return result;
+}
+
+void OruTask::AddListener(IOruTaskListener* listener) {
+  base::Lock hold(mutex_);
+  listeners_.insert(listener);
+  if (canceled_ || interrupted_) listener->TaskCancelled(*this);
+}
+
+void OruTask::RemoveListener(IOruTaskListener* listener) {
+  base::Lock hold(mutex_);
+  listeners_.erase(listener);
+}
+
+void OruTask::Tell(void (IOruTaskListener::*notice)(const OruTask&)) {
+  TellEach(listeners_, notice, *this);
 }
 
 }  // namespace oru

@@ -1,5 +1,7 @@
 #include "dreb/engine/task_manager.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdio>
 #include <optional>
 #include <string_view>
@@ -7,8 +9,12 @@
 #include "base/number.h"
 #include "common_lib/frame/no_memory.h"
 #include "common_lib/qam/file/dir.h"
+#include "dreb/base/clock.h"
 #include "dreb/base/dreb_error.h"
+#include "dreb/base/file/file_ut.h"
 #include "dreb/base/file/task_path.h"
+#include "dreb/engine/act.h"
+#include "dreb/task_types/keys.h"
 
 namespace oru {
 namespace {
@@ -20,6 +26,37 @@ std::optional<KroDrebTaskId> IdOfFolder(std::string_view name) {
   return id;
 }
 
+// Not on the heap: a task must be removable while that is full.
+std::array<char, 32> FolderOf(const char* parent, KroDrebTaskId id) {
+  std::array<char, 32> path;
+  snprintf(path.data(), path.size(), "%s/%08x", parent, id);
+  return path;
+}
+
+// One step takes the whole task away, whenever the power ends.
+int32_t Discard(KroDrebTaskId id) {
+  const auto trash = FolderOf(kTrashFolder, id);
+  OruTaskPath::unlink(trash.data());
+  const int32_t result = OruFileUT::rename(FolderOf(kTaskFolder, id).data(), trash.data());
+  if (result < 0) return result;
+  OruFileUT::SyncDirectory(kTaskFolder);
+  OruFileUT::removeDir(trash.data());
+  return 0;
+}
+
+int32_t WriteTask(KroDrebTaskId id, KroDrebTaskType type,
+                  const OruTaskManager::Describe& describe) {
+  OruParamTransaction values(id);
+  if (const int32_t error = values.open(); error < 0) return error;
+  values.set(key::kType, type);
+  values.set(key::kRunState, KroDrebTaskRunState{0});
+  values.set(key::kState, KRO_DREB_TASK_STATE_WAITING);
+  values.set(key::kError, int32_t{0});
+  if (KroRtcTick now; OruRtc::getCurrentTick(&now) == 0) values.set(key::kCreationTick, now);
+  const int32_t result = describe(id, values);
+  return result < 0 ? result : values.commit();
+}
+
 }  // namespace
 
 void OruTaskManager::RestoreTasks() {
@@ -28,30 +65,103 @@ void OruTaskManager::RestoreTasks() {
   for (qam::DirEnt entry; folder.Read(&entry) == 0;) {
     const std::optional<KroDrebTaskId> id = IdOfFolder(entry.name);
     if (!id || entry.type != qam::DirEnt::kDirectory) continue;
-    const int32_t result = frame::OrNoMemory(kNoMemory, [&] {
-      std::shared_ptr<OruTask> task;
-      if (const int32_t error = OruTask::Restore(*id, &task); error < 0) return error;
-      base::Lock hold(mutex_);
-      tasks_.emplace(*id, task);
-      return 0;
-    });
+    const int32_t result = TakeUp(*id);
     if (result < 0) printf("[DREB] Task %08x : not restored (error=0x%x)\n", *id, result);
   }
+}
+
+int32_t OruTaskManager::TakeUp(KroDrebTaskId id) {
+  return frame::OrNoMemory(kNoMemory, [&] {
+    std::shared_ptr<OruTask> task;
+    if (const int32_t error = OruTask::Restore(id, &task); error < 0) return error;
+    base::Lock hold(mutex_);
+    tasks_.emplace(id, Entry{task});
+    changed_.NotifyAll();
+    return 0;
+  });
+}
+
+int32_t OruTaskManager::AddTask(KroDrebTaskType type, const Describe& describe, KroDrebTaskId& id) {
+  if (const int32_t error = OruFileUT::CheckUserFreeSpace(); error < 0) return error;
+  base::Lock folders(folders_mutex_);
+  const KroDrebTaskId new_id = NewId();
+  if (new_id == KRO_DREB_INVALID_TASK_ID) return kRefused;
+  int32_t result = frame::OrNoMemory(kNoMemory, [&] { return WriteTask(new_id, type, describe); });
+  if (result == 0) result = TakeUp(new_id);
+  if (result < 0) {
+    Discard(new_id);
+    return result;
+  }
+  id = new_id;
+  return 0;
+}
+
+// The folder of a task that could not be restored is left alone.
+KroDrebTaskId OruTaskManager::NewId() const {
+  KroDrebTaskId id = 0;
+  if (base::Lock hold(mutex_); !tasks_.empty()) id = std::max(tasks_.rbegin()->first, 0);
+  while (id < INT32_MAX) {
+    if (!OruTaskPath::isExist(FolderOf(kTaskFolder, ++id).data())) return id;
+  }
+  return KRO_DREB_INVALID_TASK_ID;
+}
+
+void OruTaskManager::DeleteIfDone(const OruTask& task) {
+  if (task.getState() != KRO_DREB_TASK_STATE_FINISHED || !task.IsAutoDelete()) return;
+  base::Lock folders(folders_mutex_);
+  if (Find(task.id()).get() != &task || Discard(task.id()) < 0) return;
+  base::Lock hold(mutex_);
+  tasks_.erase(task.id());
 }
 
 std::shared_ptr<OruTask> OruTaskManager::Find(KroDrebTaskId id) const {
   base::Lock hold(mutex_);
   const auto found = tasks_.find(id);
-  return found != tasks_.end() ? found->second : nullptr;
+  return found != tasks_.end() ? found->second.task : nullptr;
+}
+
+std::shared_ptr<OruTaskFennox> OruTaskManager::FindFennox(std::string_view title_id) const {
+  base::Lock hold(mutex_);
+  for (const auto& [id, entry] : tasks_) {
+    if (entry.task->getType() != KRO_DREB_TASK_TYPE_FENNOX) continue;
+    auto task = std::static_pointer_cast<OruTaskFennox>(entry.task);
+    if (task->title_id() == title_id) return task;
+  }
+  return nullptr;
+}
+
+int32_t OruTaskManager::findFennoxTaskId(std::string_view title_id, KroDrebTaskId& id) const {
+  const auto task = FindFennox(title_id);
+  if (task == nullptr) return kTaskNotFound;
+  id = task->id();
+  return 0;
+}
+
+int32_t OruTaskManager::snapshot(std::string_view title_id, const char* path) const {
+  const auto task = FindFennox(title_id);
+  return task != nullptr ? task->SnapshotStored(path) : kTaskNotFound;
 }
 
 OruTaskManager::Tasks OruTaskManager::Queue(KroDrebTaskType type) const {
   base::Lock hold(mutex_);
   Tasks queue;
-  for (const auto& [id, task] : tasks_) {
-    if (task->getType() == type) queue.push_back(task);
+  for (const auto& [id, entry] : tasks_) {
+    if (entry.task->getType() == type) queue.push_back(entry.task);
   }
   return queue;
+}
+
+// Without the lock, and without a list: the engine must be able to end while its heap is full.
+void OruTaskManager::ForEach(const std::function<void(OruTask&)>& work) const {
+  base::Lock hold(mutex_);
+  for (auto next = tasks_.begin(); next != tasks_.end();) {
+    const std::shared_ptr<OruTask> task = next->second.task;
+    {
+      base::Unlock meanwhile(mutex_);
+      work(*task);
+    }
+    next = tasks_.upper_bound(task->id());
+  }
 }
 
 }  // namespace oru

@@ -69,8 +69,7 @@ int32_t SealAndWrite(const orustring& path, OruBuffer& image) {
 }  // namespace
 
 int32_t OruFennoxBitmap::MakeEmptyImage(const CreateParam& param, OruBuffer& image) {
-  if (param.block_size != kFennoxBlockSize || param.package_size > kLargestPackage)
-    return kBadArgument;
+  if (param.package_size > kLargestPackage) return kBadArgument;
   uint64_t bytes = 0;
   int32_t result =
       OruFennoxBitmapBlock::CalcBitmapSize(param.package_size, param.block_size, bytes);
@@ -107,6 +106,7 @@ int32_t OruFennoxBitmap::AttachToImage(std::span<uint8_t> image, OruFennoxBitmap
 }
 
 int32_t OruFennoxBitmap::Create(const CreateParam& param) {
+  if (param.block_size != kFennoxBlockSize) return kBadArgument;
   OruBuffer image;
   int32_t result = MakeEmptyImage(param, image);
   if (result == 0) result = image.resize(image.size() + kDigestSize);

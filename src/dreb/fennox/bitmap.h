@@ -60,6 +60,8 @@ class OruFennoxBitmap {
   int32_t GetPackageSize(uint64_t& size) const;
   int32_t GetBits(uint64_t& count) const;
   int32_t GetIntersectedBits(const OruFennoxBitmapBlock& block, uint64_t& count) const;
+  // To merge into another bitmap, while no other thread changes this one.
+  const OruFennoxBitmapBlock& block() const NO_THREAD_SAFETY_ANALYSIS { return bits_; }
 
  private:
   int32_t Ask(auto question) const;

@@ -141,12 +141,17 @@ int32_t OruFennoxUT::GetScenarioId(const orustring& label, const OruFennoxChunkR
   return 0;
 }
 
+int32_t OruFennoxUT::LoadPackage(const orustring& path, OruPkgInformation& info,
+                                 OruFennoxChunkResolver& resolver, const OruCancel* cancel) {
+  OruFileReader reader(cancel);
+  const int32_t result = OpenPackage(path, reader, info);
+  return result < 0 ? result : LoadTable(reader, info.chunk_table, kNoChunkTable, resolver);
+}
+
 int32_t OruFennoxUT::LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,
                                        const OruCancel* cancel) {
-  OruFileReader reader(cancel);
   OruPkgInformation info;
-  const int32_t result = OpenPackage(PackagePath(title_id, false), reader, info);
-  return result < 0 ? result : LoadTable(reader, info.chunk_table, kNoChunkTable, resolver);
+  return LoadPackage(PackagePath(title_id, false), info, resolver, cancel);
 }
 
 int32_t OruFennoxUT::LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,

@@ -11,6 +11,8 @@
 
 namespace oru {
 
+struct OruPkgInformation;
+
 class OruFennoxUT {
  public:
   // Transfers a chunk's missing blocks, counts them in `progress` and tells the listener of each.
@@ -57,6 +59,9 @@ class OruFennoxUT {
   static int32_t GetScenarioId(const orustring& label, const OruFennoxChunkResolver& resolver,
                                uint16_t& id);
 
+  // The header and the table of the game's package at `path`.
+  static int32_t LoadPackage(const orustring& path, OruPkgInformation& info,
+                             OruFennoxChunkResolver& resolver, const OruCancel* cancel);
   // Of a title's installed game; of its installed patch, which has the game's table too.
   static int32_t LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,
                                    const OruCancel* cancel);

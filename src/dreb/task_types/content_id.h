@@ -14,6 +14,9 @@ class OruTaskContentId {
  public:
   static constexpr size_t kLength = 36;
 
+  // Whether a content id could hold `text` as its title id.
+  static bool IsTitleId(std::string_view text);
+
   // kBadArgument leaves it as it was.
   int32_t Assign(std::string_view text);
 

@@ -19,19 +19,27 @@ constexpr OruParamKey kLastRunStateTick = 118;  // uint64: when run state 7 was 
 constexpr OruParamKey kTotalTransferred = 122;  // uint64
 constexpr OruParamKey kTotalLength = 123;       // uint64
 constexpr OruParamKey kTitleId = 124;           // text
+constexpr OruParamKey kSequentialOnly = 127;    // bool: no transfer in the order of chunks
 constexpr OruParamKey kForced = 129;            // bool
 constexpr OruParamKey kAutoDelete = 130;        // bool
 constexpr OruParamKey kPatchVersion = 132;      // text
 constexpr OruParamKey kCdnQuery = 133;          // text
 
-constexpr OruParamKey kUploadService = 300;    // int32
-constexpr OruParamKey kUploadParamFile = 302;  // text
-constexpr OruParamKey kUploadMimeType = 303;   // text
+constexpr OruParamKey kUploadService = 300;     // int32
+constexpr OruParamKey kUploadParamFile = 302;   // text
+constexpr OruParamKey kUploadMimeType = 303;    // text
+constexpr OruParamKey kUploadedObjectId = 307;  // text
 
 constexpr OruParamKey kFennoxToDoList = 401;      // bytes
 constexpr OruParamKey kFennoxScenario = 402;      // text
 constexpr OruParamKey kFennoxLanguageMask = 403;  // uint64
-constexpr OruParamKey kFennoxType = 410;          // int32
+constexpr OruParamKey kFennoxEngineStatus =
+    404;                                       // bytes: a locus for each chunk, as the game is told
+constexpr OruParamKey kFennoxAppStatus = 405;  // bytes: the same of the package on the disk
+constexpr OruParamKey kFennoxPatchStatus = 407;  // bytes: and of its patch
+constexpr OruParamKey kFennoxType = 410;         // int32: OruFennoxType
+constexpr OruParamKey kFennoxSuspended = 411;    // bool
+constexpr OruParamKey kFennoxPatchStaged = 412;  // bool
 
 constexpr OruParamKey kItemCount = 500;    // uint32
 constexpr OruParamKey kCurrentItem = 501;  // uint32
@@ -44,14 +52,18 @@ constexpr OruParamKey kCreationTick = 603;      // uint64
 constexpr OruParamKey kNotificationTick = 604;  // uint64
 
 // Of the first item; OfItem gives those of the others.
-constexpr OruParamKey kItemSource = 5000;       // text
-constexpr OruParamKey kItemDestination = 5001;  // text
-constexpr OruParamKey kItemLength = 5002;       // uint64
-constexpr OruParamKey kItemTransferred = 5003;  // uint64
-constexpr OruParamKey kItemManifest = 5008;     // text
-constexpr OruParamKey kItemBitmapPath = 5009;   // text
-constexpr OruParamKey kItemVersion = 5011;      // uint32
-constexpr OruParamKey kItemSdkVersion = 5012;   // uint32
+constexpr OruParamKey kItemSource = 5000;            // text
+constexpr OruParamKey kItemDestination = 5001;       // text
+constexpr OruParamKey kItemLength = 5002;            // uint64
+constexpr OruParamKey kItemTransferred = 5003;       // uint64
+constexpr OruParamKey kItemVerified = 5004;          // bool: its header
+constexpr OruParamKey kItemPrepromoted = 5005;       // bool
+constexpr OruParamKey kItemPrepromoteOffset = 5006;  // uint64
+constexpr OruParamKey kItemChunkOrderOffset = 5007;  // uint64
+constexpr OruParamKey kItemManifest = 5008;          // text
+constexpr OruParamKey kItemBitmapPath = 5009;        // text
+constexpr OruParamKey kItemVersion = 5011;           // uint32
+constexpr OruParamKey kItemSdkVersion = 5012;        // uint32
 
 constexpr OruParamKey OfItem(OruParamKey first, uint32_t index) { return first + 32 * index; }
 

@@ -45,6 +45,18 @@ enum KroDrebDownloadSourceType : int32_t {
   KRO_DREB_DOWNLOAD_SOURCE_USB = 2,
 };
 
+enum KroDrebUploadService : int32_t {
+  KRO_DREB_UPLOAD_SERVICE_NONE = 0,
+  KRO_DREB_UPLOAD_SERVICE_FACEBOOK = 1,
+  KRO_DREB_UPLOAD_SERVICE_YOUTUBE = 2,
+  KRO_DREB_UPLOAD_SERVICE_TWITTER = 3,
+};
+
+enum KroDrebGameBootType : int32_t {
+  KRO_DREB_GAME_BOOT_FROM_DISK = 0,
+  KRO_DREB_GAME_BOOT_FROM_DISC = 1,
+};
+
 enum KroDrebTaskSortOrder : int32_t {
   KRO_DREB_TASK_SORT_ASCENDING = 0,  // by id
   KRO_DREB_TASK_SORT_DESCENDING = 1,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 #include "dreb/base/heap.h"
 
@@ -14,6 +15,10 @@ class OruHttpUrl {
   static orustring encode(const char* text);
   // A "%" without two digits stays, and so does "+".
   static orustring decode(const char* text);
+  // Anything else that names a source is the path of a file.
+  static bool IsWeb(std::string_view source) {
+    return source.starts_with("http://") || source.starts_with("https://");
+  }
 };
 
 // Parts that a URL doesn't have are empty.

@@ -1,0 +1,72 @@
+// The service that copies a game from its disc while it is played. Safe from any thread.
+//
+// On this processor (bd_scheduler.h) Open ends with kNotSupported when it has prepared the bitmap,
+// so no title ever owns the copy, and all commands give kRefused.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <string_view>
+
+#include "dreb/bdcopy/bd_scheduler.h"
+#include "dreb/fennox/bitmap.h"
+#include "dreb/package/yn_resolver.h"
+
+namespace oru {
+
+class OruBdCopy : public OruHeapObj {
+ public:
+  // For the engine's start and end. Between them the instance is not null.
+  static int32_t Initialize();
+  static void Terminate();
+  static OruBdCopy* GetInstance();
+
+  // Where a title's package lies on the disc, and its bitmap of the copy.
+  static int32_t GetDiscPackagePath(std::string_view title_id, orustring& path);
+  static int32_t GetBitmapPath(std::string_view title_id, orustring& path);
+  // All that a bitmap of the package is made from, but its path.
+  static OruFennoxBitmap::CreateParam DescribeBitmap(std::string_view title_id,
+                                                     const OruPkgInformation& package);
+  // The copy's bitmap without any block; and with those that the installed package has.
+  static int32_t CreateBitmap(std::string_view title_id, const orustring& path,
+                              const OruPkgInformation& package);
+  static int32_t RestoreBitmap(std::string_view title_id, const orustring& path,
+                               const orustring& app_bitmap_path, const OruPkgInformation& package);
+
+  ~OruBdCopy() { Close(); }
+
+  int32_t Open(std::string_view title_id);
+  int32_t Close();
+  // 0 if another title owns the copy.
+  int32_t Abort(std::string_view title_id);
+  int32_t Abort();
+
+  int32_t StartRipping() { return Forward(&Controller::StartRipping); }
+  int32_t StartGameCopy() { return Forward(&Controller::StartGameCopy); }
+  int32_t Stop() { return Forward(&Controller::Stop); }
+  int32_t Request(const OruBdCopyIoRequests& list) { return Forward(&Controller::Request, list); }
+  int32_t GetRequestLeft(uint8_t selector, int32_t& count) {
+    return Forward(&Controller::GetRequestLeft, selector, count);
+  }
+  int32_t CancelRequest() { return Forward(&Controller::CancelRequest); }
+  int32_t PrioritizedRequest(const OruBdCopyIoRequests& list) {
+    return Forward(&Controller::PrioritizedRequest, list);
+  }
+  int32_t GetPrioritizedRequestLeft(int32_t& count) {
+    return Forward(&Controller::GetPrioritizedRequestLeft, count);
+  }
+  int32_t CancelPrioritizedRequest() { return Forward(&Controller::CancelPrioritizedRequest); }
+  int32_t GetState(uint32_t& state) const { return Forward(&Controller::GetState, state); }
+
+ private:
+  using Controller = OruBdScheduler::IBdCopyController;
+
+  int32_t Forward(auto command, auto&&... arguments) const {
+    return scheduler_.Forward(token_, command, arguments...);
+  }
+
+  mutable OruBdScheduler scheduler_;
+  std::atomic<OruBdScheduler::Token> token_ = nullptr;
+};
+
+}  // namespace oru

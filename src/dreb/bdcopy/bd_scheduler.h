@@ -1,0 +1,95 @@
+// Decides which title may drive the copy from the disc, and passes its commands to the controller.
+// Safe from any thread.
+//
+// This processor can't copy: discs are refused with kNotSupported, and its controller refuses every
+// command, so an owner would stay one for good.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "base/mutex.h"
+#include "dreb/base/dreb_error.h"
+#include "dreb/base/heap.h"
+
+namespace oru {
+
+struct OruBdCopyIoRequest {};
+using OruBdCopyIoRequests = oruvector<OruBdCopyIoRequest>;
+
+struct OruBdCopyConfiguration {
+  orustring app_package_path;
+  uint64_t value_420 = 0;  // of the package's header
+  uint64_t package_size = 0;
+  orustring bitmap_path;
+  uint64_t bitmap_offset = 0;
+  uint64_t bitmap_file_length = 0;
+  orustring disc_package_path;
+};
+
+class OruBdScheduler {
+ public:
+  using Token = const void*;
+
+  class IBdCopyController {
+   public:
+    virtual ~IBdCopyController() = default;
+    virtual int32_t StartRipping() = 0;
+    virtual int32_t StartGameCopy() = 0;
+    virtual int32_t Stop() = 0;
+    virtual int32_t Request(const OruBdCopyIoRequests& requests) = 0;
+    virtual int32_t GetRequestLeft(uint8_t selector, int32_t& count) = 0;
+    virtual int32_t CancelRequest() = 0;
+    virtual int32_t PrioritizedRequest(const OruBdCopyIoRequests& requests) = 0;
+    virtual int32_t GetPrioritizedRequestLeft(int32_t& count) = 0;
+    virtual int32_t CancelPrioritizedRequest() = 0;
+    virtual int32_t GetState(uint32_t& state) const = 0;
+  };
+
+  template <int32_t kAnswer>
+  class FixedController : public IBdCopyController {
+   public:
+    int32_t StartRipping() override { return kAnswer; }
+    int32_t StartGameCopy() override { return kAnswer; }
+    int32_t Stop() override { return kAnswer; }
+    int32_t Request(const OruBdCopyIoRequests&) override { return kAnswer; }
+    int32_t GetRequestLeft(uint8_t, int32_t&) override { return kAnswer; }
+    int32_t CancelRequest() override { return kAnswer; }
+    int32_t PrioritizedRequest(const OruBdCopyIoRequests&) override { return kAnswer; }
+    int32_t GetPrioritizedRequestLeft(int32_t&) override { return kAnswer; }
+    int32_t CancelPrioritizedRequest() override { return kAnswer; }
+    int32_t GetState(uint32_t&) const override { return kAnswer; }
+  };
+  using BdCopyController = FixedController<kNotSupported>;
+  using NullController = FixedController<kRefused>;
+
+  // Logs the mode that the settings name. It selects nothing.
+  OruBdScheduler();
+
+  int32_t InsertedDisc(const OruBdCopyConfiguration&) { return kNotSupported; }
+  int32_t EjectedDisc() { return kNotSupported; }
+
+  // kRefused while there is an owner. All that follow give kRefused for any token but the owner's.
+  int32_t AcquireOwnership(std::string_view title_id, Token& token);
+  // Only if the controller can be stopped.
+  int32_t ReleaseOwnership(Token token);
+  int32_t GetTitleId(Token token, orustring& title_id) const;
+
+  // One command at a time: `Forward(token, &IBdCopyController::Request, requests)`.
+  int32_t Forward(Token token, auto command, auto&&... arguments) {
+    base::Lock hold(mutex_);
+    return IsOwner(token) ? (controller_.*command)(arguments...) : kRefused;
+  }
+
+ private:
+  bool IsOwner(Token token) const REQUIRES(mutex_) {
+    return token != nullptr && token == owner_.get();
+  }
+
+  mutable base::Mutex mutex_;
+  NullController controller_ GUARDED_BY(mutex_);
+  std::shared_ptr<orustring> owner_ GUARDED_BY(mutex_);  // its address is the token
+};
+
+}  // namespace oru

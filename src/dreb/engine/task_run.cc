@@ -1,0 +1,145 @@
+// A task's runs, and what begins and ends them.
+#include <cinttypes>
+#include <cstdio>
+#include <optional>
+#include <utility>
+
+#include "common_lib/frame/no_memory.h"
+#include "dreb/base/ut.h"
+#include "dreb/engine/act.h"
+#include "dreb/engine/task_manager.h"
+
+namespace oru {
+namespace {
+
+constexpr uint32_t kPauseMs = 100;
+
+void LogAttempt(const OruTask& task, const char* what, int32_t retry, int32_t error = 0) {
+  char cause[24] = "";
+  if (error < 0) snprintf(cause, sizeof cause, "error=0x%x,", error);
+  printf("Task %08x : %016" PRIu64 " [type=%d,subtype=%d] : %s (%sretry=%d)\n", task.id(),
+         OruUT::getProcessTime(), task.getType(), task.getSubType(), what, cause, retry);
+}
+
+}  // namespace
+
+int32_t OruTask::execute() {
+  if (OruUT::isShutdownRequested()) return 0;
+  {
+    base::Lock hold(mutex_);
+    if (getState() == KRO_DREB_TASK_STATE_RUNNING) return kRefused;
+    SetState({KRO_DREB_TASK_STATE_RUNNING});
+  }
+  const uint64_t began = OruUT::getProcessTime();
+  const Outcome attempted = MakeAttempts();
+  const Outcome outcome = Conclude(attempted);
+  if (attempted.state == KRO_DREB_TASK_STATE_WAITING && !interrupted_) OruUT::sleep(kPauseMs);
+  const uint64_t now = OruUT::getProcessTime();
+  printf("Task %08x : %016" PRIu64 "(%" PRIu64
+         " msec) [type=%d,subtype=%d] : ended (state=%d,runstate=%d,error=0x%x)\n",
+         id_, now, (now - began) / 1000, getType(), getSubType(), outcome.state, getRunStatus(),
+         outcome.error);
+  return 0;
+}
+
+std::unique_ptr<OruAct> OruTask::createNewActor() {
+  const auto manager = OruTaskManager::GetInstance();
+  return manager != nullptr ? manager->CreateActivity(*this) : nullptr;
+}
+
+OruTask::Outcome OruTask::MakeAttempts() {
+  std::optional<int32_t> budget;
+  int32_t retries = 0;
+  while (!canceled_) {
+    if (OruUT::isShutdownRequested()) return {KRO_DREB_TASK_STATE_WAITING};
+    LogAttempt(*this, "started", retries);
+    bool requeue = false;
+    const int32_t result = frame::OrNoMemory(kNoMemory, [&] {
+      const std::unique_ptr<OruAct> activity = createNewActor();
+      if (activity == nullptr) {
+        printf("[DREB] Task %08x : no activity\n", id_);
+        budget = 0;
+        return kBadData;
+      }
+      if (!budget) budget = activity->getRetryCount();
+      const int32_t executed = activity->execute();
+      requeue = activity->requeueOnError();
+      return executed;
+    });
+
+    if (result >= 0) return {KRO_DREB_TASK_STATE_FINISHED};
+    if (result == kStopQuietly || result == kCanceled) break;
+    if (result == kRunAnew) {
+      OruUT::sleep(kPauseMs);
+      LogAttempt(*this, "rebooted", retries);
+      continue;
+    }
+    if (requeue) return {KRO_DREB_TASK_STATE_WAITING};
+    if (retries >= budget.value_or(0)) return {KRO_DREB_TASK_STATE_STOPPED, result};
+    ForgetRestTimes();
+    OruUT::sleep(kPauseMs);
+    LogAttempt(*this, "try again", ++retries, result);
+  }
+  return {KRO_DREB_TASK_STATE_STOPPED};
+}
+
+// What was asked of the task during its run has the last word, unless it is finished.
+OruTask::Outcome OruTask::Conclude(Outcome outcome) {
+  base::Lock hold(mutex_);
+  const bool again = std::exchange(enqueue_after_run_, false);
+  if (again) canceled_ = false;
+  if (outcome.state != KRO_DREB_TASK_STATE_FINISHED) {
+    if (canceled_) {
+      outcome.state = KRO_DREB_TASK_STATE_STOPPED;
+    } else if (again || interrupted_) {
+      outcome = {KRO_DREB_TASK_STATE_WAITING};
+    }
+  }
+  cancel_allowed_ = true;
+  SetState(outcome);
+  ++ended_runs_;
+  return outcome;
+}
+
+int32_t OruTask::Cancel() {
+  base::Lock hold(mutex_);
+  if (!cancel_allowed_ && !OruUT::isShutdownRequested()) return kRefused;
+  enqueue_after_run_ = false;
+  if (!canceled_.exchange(true)) Tell(&IOruTaskListener::TaskCancelled);
+  return 0;
+}
+
+void OruTask::ProhibitCancel() {
+  base::Lock hold(mutex_);
+  cancel_allowed_ = false;
+}
+
+void OruTask::AllowCancel() {
+  base::Lock hold(mutex_);
+  cancel_allowed_ = true;
+}
+
+void OruTask::Interrupt() {
+  base::Lock hold(mutex_);
+  interrupted_ = true;
+  Tell(&IOruTaskListener::TaskCancelled);
+}
+
+int32_t OruTask::Enqueue() {
+  base::Lock hold(mutex_);
+  if (getState() == KRO_DREB_TASK_STATE_FINISHED) return kRefused;
+  if (getState() == KRO_DREB_TASK_STATE_RUNNING) {
+    enqueue_after_run_ = canceled_;
+    return 0;
+  }
+  canceled_ = false;
+  return SetState({KRO_DREB_TASK_STATE_WAITING});
+}
+
+int32_t OruTask::Stop() {
+  base::Lock hold(mutex_);
+  if (const int32_t error = Cancel(); error < 0) return error;
+  return getState() == KRO_DREB_TASK_STATE_WAITING ? SetState({KRO_DREB_TASK_STATE_STOPPED}) : 0;
+}
+
+}  // namespace oru

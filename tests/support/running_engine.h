@@ -1,0 +1,101 @@
+// The transfer engine as the main system runs it, with "/user" writable. Link dreb_engine.
+//
+//   WriteStoredTask(device, 0x2a, task);
+//   RunningEngine engine(oru::CreateActivity);
+//   EXPECT_EQ(engine.Run(0x2a).error, 0);        // or: engine.manager().StartExecutors()
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <memory>
+#include <thread>
+
+#include "dreb/engine/act.h"
+#include "dreb/engine/dreb.h"
+#include "dreb/engine/task_manager.h"
+#include "platform/file.h"
+#include "platform/wait.h"
+
+// The socket layer is started before it, if the test needs HTTP.
+class RunningEngine {
+ public:
+  struct Status {
+    KroDrebTaskState state;
+    KroDrebTaskRunState run_state;
+    int32_t error;
+  };
+
+  explicit RunningEngine(oru::OruTaskManager::ActivityFactory factory)
+      : factory_(std::move(factory)) {
+    EXPECT_EQ(platform::Unmount("/user", 0), 0);
+    EXPECT_EQ(platform::Mount("/user", "/dev/da0x13.crypt", 0), 0);
+    Start();
+  }
+  ~RunningEngine() { kroDrebTerm(); }
+
+  // Without executors, and with the tasks as they are stored.
+  void Restart() {
+    kroDrebTerm();
+    Start();
+  }
+
+  // Both last until the engine ends.
+  oru::OruTaskManager& manager() const { return *oru::OruTaskManager::GetInstance(); }
+  template <typename Task = oru::OruTask>
+  Task& task(KroDrebTaskId id) const {
+    return static_cast<Task&>(*manager().Find(id));
+  }
+
+  Status StatusOf(KroDrebTaskId id) const {
+    KroDrebTaskProgress progress = {};
+    EXPECT_EQ(kroDrebGetTaskProgress(id, &progress), 0);
+    return {oru::ProgressWord::State::Of(progress.word),
+            oru::ProgressWord::RunState::Of(progress.word), progress.error};
+  }
+  // One run, on this thread.
+  Status Run(KroDrebTaskId id) const {
+    EXPECT_EQ(task(id).execute(), 0);
+    return StatusOf(id);
+  }
+
+  template <typename T>
+  static T Stored(KroDrebTaskId id, oru::OruParamKey key) {
+    T value{};
+    EXPECT_EQ(oru::OruParamExtraction::get(id, key, value), 0) << "key " << key;
+    return value;
+  }
+
+ private:
+  void Start() {
+    const KroDrebInitParam param = {};
+    ASSERT_EQ(kroDrebInit(&param), 0);
+    manager().SetActivityFactory(factory_);
+  }
+
+  const oru::OruTaskManager::ActivityFactory factory_;
+};
+
+// While it lives, time is moved to the end of every wait of a second or less: the pauses between
+// attempts and before blocks.
+class SkippedPauses {
+ public:
+  SkippedPauses() = default;
+  ~SkippedPauses() {
+    done_ = true;
+    thread_.join();
+  }
+
+ private:
+  void Skip() {
+    for (; !done_; std::this_thread::sleep_for(std::chrono::microseconds(500))) {
+      const auto deadlines = platform::PendingDeadlines();
+      if (deadlines.empty()) continue;
+      const auto left = deadlines.front() - platform::Now();
+      if (left > left.zero() && left <= std::chrono::seconds(1)) platform::PassTime(left);
+    }
+  }
+
+  std::atomic<bool> done_ = false;
+  std::thread thread_{[this] { Skip(); }};
+};
