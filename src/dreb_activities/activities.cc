@@ -3,6 +3,8 @@
 #include <initializer_list>
 
 #include "dreb/engine/task_fennox.h"
+#include "dreb_activities/upload/act_up_savedata.h"
+#include "dreb_activities/upload/act_up_storage.h"
 
 namespace oru {
 namespace {
@@ -22,7 +24,9 @@ constexpr std::initializer_list<Row> kDownloads = {
 };
 
 constexpr std::initializer_list<Row> kUploads = {
-    // Save data; media by service.
+    {KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, Make<OruActUpSavedata, OruTaskUpload>},
+    {KRO_DREB_UPLOAD_SERVICE_FACEBOOK, Make<OruActUpStorageFacebook, OruTaskUpload>},
+    {KRO_DREB_UPLOAD_SERVICE_TWITTER, Make<OruActUpStorageTwitter, OruTaskUpload>},
 };
 
 constexpr std::initializer_list<Row> kPlayWhileInstalling = {

@@ -1,0 +1,104 @@
+#include "dreb_activities/upload/act_up_savedata.h"
+
+#include <algorithm>
+
+#include "base/scope_exit.h"
+#include "common_lib/qam/file/local_file.h"
+#include "dreb/base/log.h"
+#include "dreb/task_types/keys.h"
+#include "dreb_activities/upload/upload_error.h"
+#include "platform/file.h"
+#include "yn/savedata/savedata_upload.h"
+#include "yn_manager/service/yn_manager_hul.h"
+
+namespace oru {
+namespace {
+
+constexpr KroDrebTaskRunState kUploaded = 4;
+
+uint64_t SizeOf(const orustring& path) {
+  if (!qam::LocalFile::IsFile(path.c_str())) return 0;
+  return std::max<int64_t>(qam::LocalFile::GetFileSize(path.c_str()), 0);
+}
+
+void Abort(void* request) { kroNetHttpXmlAbortTransaction(*static_cast<int32_t*>(request)); }
+
+}  // namespace
+
+int32_t OruActUpSavedata::Run() {
+  const KroDrebTaskRunState run_state = task_.getRunStatus();
+  if (run_state != kNotBegun && run_state != kUploading) {
+    LogError(0x1023, 59);
+    return kFailed;
+  }
+  setRunState(kUploading);
+  Order order;
+  int32_t result = ReadOrder(order);
+  if (result >= 0) result = Prepare(order);
+  if (result >= 0) result = Upload(order);
+  if (result >= 0) setRunState(kUploaded);
+  return result;
+}
+
+// Apart from all else: nothing can be stored while the reader lives.
+int32_t OruActUpSavedata::ReadOrder(Order& order) const {
+  OruParamExtraction reader(task_.id());
+  if (reader.open() < 0) return kParamNotOpen;
+  int32_t sub_type = 0;  // only has to be there
+  int32_t result = reader.get(key::kSubType, sub_type);
+  if (result >= 0) result = reader.get(key::kUserId, order.user_id);
+  if (result >= 0) result = reader.get(key::kItemSource, order.data.path);
+  if (result >= 0) result = reader.get(key::kIconPath, order.icon.path);
+  return result < 0 ? result : reader.get(key::kUploadParamFile, order.param_file);
+}
+
+int32_t OruActUpSavedata::Prepare(Order& order) {
+  if (cancel_.isCancelled()) return kCanceled;
+  KroYnId account;  // the signed request names it already, but the user must still have one
+  int32_t result = WaitForNetwork();
+  if (result >= 0) result = kroYnManagerHulGetYnId(order.user_id, &account);
+  if (result >= 0) result = getMetadata(order.param_file, {0, kBadArgument}, order.attributes);
+  if (result < 0) return result;
+  if (order.attributes.getType() == kro::Json::ValueType::kNull) return kBadArgument;
+
+  if (!qam::LocalFile::IsFile(order.data.path.c_str())) return kNoFileToUpload;
+  order.data.size = SizeOf(order.data.path);
+  order.icon.size = SizeOf(order.icon.path);
+  return order.data.size == 0 ? kSourceEndedEarly : 0;
+}
+
+int32_t OruActUpSavedata::Upload(const Order& order) {
+  StartTransfer(order.icon.size + order.data.size);
+  int32_t request = kroNetHttpXmlCreateTransaction();
+  if (request < 0) return request;
+  // A silent service would otherwise keep a cancel waiting for two minutes.
+  cancel_.AttachCancelCall(Abort, &request);
+  const base::ScopeExit end_request([&] {
+    cancel_.DetachCancelCall(Abort, &request);
+    if (cancel_.isCancelled()) Abort(&request);
+    kroNetHttpXmlDeleteTransaction(request);
+  });
+  if (const int32_t error = Exchange(request, order); error < 0) return error;
+  return FinishTransfer(KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, KRO_DREB_UPLOAD_SERVICE_NONE);
+}
+
+int32_t OruActUpSavedata::Exchange(int32_t request, const Order& order) {
+  const auto send = [&](const Source& source, auto send_piece) {
+    OruFileEx file;
+    if (file.Open(source.path.c_str(), platform::kReadOnlyFile) < 0) return kSourceEndedEarly;
+    return SendFile(file, source.size, [&](const void* data, uint32_t size) {
+      return send_piece(request, data, size);
+    });
+  };
+  int32_t status = 0;
+  int32_t result = kroNetHttpXmlPyxSetSaveDataBySignedRequest(
+      request, order.attributes["request_xml"].getString().c_str(),
+      order.attributes["signature"].getString().c_str(), order.icon.size, order.data.size);
+  if (result >= 0 && order.icon.size != 0) result = send(order.icon, kroNetHttpXmlPyxSendIconData);
+  if (result >= 0) result = send(order.data, kroNetHttpXmlPyxSendSaveData);
+  if (result >= 0) result = kroNetHttpXmlGetStatusCode(request, &status);
+  if (result < 0) return result;
+  return status / 100 == 2 ? 0 : kBadHttpStatus;
+}
+
+}  // namespace oru

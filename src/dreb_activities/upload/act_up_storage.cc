@@ -1,0 +1,167 @@
+#include "dreb_activities/upload/act_up_storage.h"
+
+#include <string_view>
+
+#include "abstract_storage/storage_manager.h"
+#include "base/scope_exit.h"
+#include "common_lib/qam/file/local_file.h"
+#include "dreb/base/log.h"
+#include "dreb/base/ut.h"
+#include "dreb/task_types/keys.h"
+#include "dreb_activities/upload/media_services.h"
+#include "dreb_activities/upload/upload_error.h"
+#include "platform/file.h"
+
+namespace oru {
+namespace {
+
+using AbstractStorage::Folder;
+using AbstractStorage::Item;
+using AbstractStorage::Metadata;
+using AbstractStorage::StorageManager;
+
+constexpr KroDrebTaskRunState kUploaded = 6;
+
+// The rest of the partition holds what must never be posted, so ".." goes before the path is
+// judged.
+int32_t toActualPath(orustring& path) {
+  if (!path.starts_with('/') || OruUT::normalize(path) < 0) return kBadData;
+  if (path.starts_with("/av_contents/")) path.insert(0, "/user");
+  return path.starts_with("/user/av_contents/") ? 0 : kBadData;
+}
+
+int32_t OpenFolder(const MediaService& service, std::string_view album, const Metadata& credentials,
+                   std::shared_ptr<Folder>& folder) {
+  const auto authorize = [&](Item& item) {
+    return service.looks_folder_up ? item.SetMetadata(credentials) : 0;
+  };
+  std::shared_ptr<AbstractStorage::Storage> storage;
+  std::shared_ptr<Item> item;
+  int32_t result = StorageManager::GetInstance()->GetStorage(service.folder, storage);
+  if (result >= 0) result = authorize(*storage);
+  if (result >= 0) result = storage->GetItem(orustring(service.folder).append(album), item);
+  if (result < 0) return result;
+  // What is given as an album's id may be that of a photo.
+  if (item->GetType() != AbstractStorage::ItemType::kFolder) return AbstractStorage::kNoSuchItem;
+  folder = std::static_pointer_cast<Folder>(item);
+  return authorize(*folder);
+}
+
+}  // namespace
+
+OruActUpStorageFacebook::OruActUpStorageFacebook(OruTask& task)
+    : OruActUpStorage(task, kFacebookUpload) {}
+
+OruActUpStorageTwitter::OruActUpStorageTwitter(OruTask& task)
+    : OruActUpStorage(task, kTwitterUpload) {}
+
+int32_t OruActUpStorage::Run() {
+  KroDrebTaskRunState run_state = task_.getRunStatus();
+  if (run_state == kNotBegun || run_state == kUploading) {
+    setRunState(kUploading);
+    int32_t result = WaitForNetwork();
+    if (result >= 0) result = UploadWithStorage();
+    run_state = task_.getRunStatus();  // anybody may have set it meanwhile
+    if (result < 0 || (run_state != kUploading && run_state != kUploaded)) return result;
+  } else if (run_state != kUploaded) {
+    LogError(service_.log_module, service_.log_site);
+    return kFailed;
+  }
+  setRunState(kUploaded);
+  return kStopQuietly;
+}
+
+// What somebody else has started stays as it is.
+int32_t OruActUpStorage::UploadWithStorage() {
+  const auto failed = [](int32_t start) {
+    return start < 0 && start != AbstractStorage::kConflict;
+  };
+  StorageManager* const manager = StorageManager::GetInstance();
+  if (manager == nullptr) return AbstractStorage::kNoMemory;
+
+  const int32_t initialized = manager->Initialize();
+  if (failed(initialized)) return initialized;
+  const base::ScopeExit terminate([&] {
+    if (initialized == 0) manager->Terminate();
+  });
+  const int32_t loaded = manager->Load(service_.storage_type);
+  if (failed(loaded)) return loaded;
+  const base::ScopeExit unload([&] {
+    if (loaded == 0) manager->Unload(service_.storage_type);
+  });
+  return Upload();
+}
+
+int32_t OruActUpStorage::Upload() {
+  Order order;
+  if (const int32_t error = ReadOrder(order); error < 0) return error;
+  if (!qam::LocalFile::IsFile(order.path.c_str())) return kNoFileToUpload;
+  if (cancel_.isCancelled()) return kCanceled;
+
+  kro::Json::Value attributes;
+  std::shared_ptr<Content> content;
+  int32_t result = getMetadata(order.param_file, {service_.not_json, kBadParamFile}, attributes);
+  if (result >= 0) result = NewContent(order, attributes, content);
+  if (result >= 0) result = Send(order, *content);
+  if (result < 0) return result;
+
+  transferProgressed(Sample(order.size));
+  if (const int32_t error = FinishTransfer(order.sub_type, service_.id); error < 0) return error;
+  if (content->GetPathName().empty()) return kNoObjectPath;
+  const std::string_view id = OruUT::getFileBaseName(content->GetPathName().c_str());
+  return setValue(key::kUploadedObjectId, id);
+}
+
+// Apart from all else: nothing can be stored while the reader lives.
+int32_t OruActUpStorage::ReadOrder(Order& order) const {
+  OruParamExtraction reader(task_.id());
+  int32_t result = reader.open();
+  if (result < 0) return service_.no_parameters != 0 ? service_.no_parameters : result;
+  result = reader.get(key::kSubType, order.sub_type);
+  if (result >= 0) result = reader.get(key::kItemSource, order.path);
+  if (result >= 0) result = toActualPath(order.path);
+  if (result >= 0) result = reader.get(key::kUploadMimeType, order.mime_type);
+  if (result >= 0) result = reader.get(key::kUploadParamFile, order.param_file);
+  return result < 0 ? result : reader.get(key::kItemLength, order.size);
+}
+
+int32_t OruActUpStorage::NewContent(const Order& order, const kro::Json::Value& attributes,
+                                    std::shared_ptr<Content>& content) const {
+  std::string_view album;
+  if (service_.has_albums && order.sub_type == KRO_DREB_TASK_SUB_TYPE_MEDIA_1) {
+    album = attributes["album_id"].getString();
+  }
+  Metadata record;
+  std::shared_ptr<Folder> folder;
+  int32_t result = service_.get_credentials(*this, cancel_, record);
+  if (result >= 0) result = OpenFolder(service_, album, record, folder);
+  if (result >= 0) result = folder->NewContent("", content);
+  if (result < 0) return result;
+
+  if (order.mime_type.empty()) return service_.no_mime_type;
+  for (const char* name : service_.texts) {
+    const std::string_view text = attributes[name].getString();
+    if (!text.empty()) Item::set_meta(record, name, text);
+  }
+  Item::set_meta(record, "filename", OruUT::getFileBaseName(order.path.c_str()));
+  Item::set_meta(record, "filesize", order.size);
+  Item::set_meta(record, "content_type", order.mime_type);
+  return content->SetMetadata(record);
+}
+
+int32_t OruActUpStorage::Send(const Order& order, Content& content) {
+  OruFileEx file;
+  if (file.Open(order.path.c_str(), platform::kReadOnlyFile) < 0) return kSourceEndedEarly;
+  if (const int32_t error = content.Open(AbstractStorage::kUploadMode, 0); error < 0) return error;
+  StartTransfer(order.size);
+  const int32_t result = SendFile(file, order.size, [&](const void* data, uint32_t size) {
+    int32_t written;
+    return content.Write(data, static_cast<int32_t>(size), written);
+  });
+  // Only the close tells whether the service has taken the file.
+  if (result >= 0) return content.Close();
+  if (service_.closes_after_failure) content.Close();
+  return result;
+}
+
+}  // namespace oru

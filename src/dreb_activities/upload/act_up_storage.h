@@ -1,0 +1,58 @@
+// Puts a photo or a video from below "/user/av_contents" on a media service, through its storage
+// (abstract_storage/item.h), and stores the id that it has there.
+//
+// Run states: 5 from the start, also after a failure; 6 when it is done. The task then stops
+// without an error, and no later run sends anything.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "dreb_activities/upload/act_up.h"
+
+namespace AbstractStorage {
+class Content;
+}
+
+namespace oru {
+
+struct MediaService;
+
+class OruActUpStorage : public OruActUp {
+ protected:
+  OruActUpStorage(OruTask& task, const MediaService& service) : OruActUp(task), service_(service) {}
+
+ private:
+  struct Order {
+    KroDrebTaskSubType sub_type = KRO_DREB_TASK_SUB_TYPE_NONE;
+    orustring path;
+    orustring mime_type;
+    orustring param_file;
+    uint64_t size = 0;
+  };
+  using Content = AbstractStorage::Content;
+
+  int32_t preProcess() override { return NoRequeue(OruActUp::preProcess()); }
+  int32_t Run() override;
+
+  int32_t UploadWithStorage();
+  int32_t Upload();
+  int32_t ReadOrder(Order& order) const;
+  int32_t NewContent(const Order& order, const kro::Json::Value& attributes,
+                     std::shared_ptr<Content>& content) const;
+  int32_t Send(const Order& order, Content& content);
+
+  const MediaService& service_;
+};
+
+class OruActUpStorageFacebook final : public OruActUpStorage {
+ public:
+  explicit OruActUpStorageFacebook(OruTask& task);
+};
+
+class OruActUpStorageTwitter final : public OruActUpStorage {
+ public:
+  explicit OruActUpStorageTwitter(OruTask& task);
+};
+
+}  // namespace oru
