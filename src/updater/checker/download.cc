@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "base/scope_exit.h"
 #include "net/libnet/library.h"
+#include "platform/named_thread.h"
+#include "platform/thread.h"
+#include "system/kernel/error.h"
 
 namespace kro::Updater::Checker {
 
@@ -20,6 +24,26 @@ int32_t Download::CreateRequest(const std::string& url, KroHttpMethods method, b
   if (connection < 0) return connection;
   request_ = kroHttpCreateRequestWithURL(connection, method, url.c_str(), 0);
   return std::min(request_, 0);
+}
+
+int32_t Download::Within(std::chrono::microseconds limit,
+                         const std::function<int32_t()>& exchange) const {
+  pthread_mutex_t running = PTHREAD_MUTEX_INITIALIZER;
+  bool late = false;
+  platform::Thread watchdog;
+  int32_t result;
+  {
+    pthread_mutex_lock(&running);
+    const base::ScopeExit ended([&] { pthread_mutex_unlock(&running); });
+    result = kroKernelError(watchdog.Start("Update::Watchdog", [&] {
+      late = platform::TimedLock(&running, limit) != 0;
+      if (late) return Abort();
+      pthread_mutex_unlock(&running);
+    }));
+    if (result == 0) result = exchange();
+  }
+  watchdog.Join();
+  return late && result < 0 ? http::kTimedOut : result;
 }
 
 int32_t Download::SendRequest(int32_t* status) {

@@ -2,7 +2,9 @@
 // updater holds nothing of the network.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,6 +13,9 @@
 #include "http/client/web_contexts.h"
 
 namespace kro::Updater::Checker {
+
+// Above the time-outs for connecting, sending and receiving together.
+constexpr std::chrono::minutes kLongestExchange{5};
 
 // The calls come in this order. Results are 0 or those of the libraries below.
 class Download {
@@ -24,6 +29,11 @@ class Download {
 
   // From any thread, once there is a request: the running call fails, or the next.
   void Abort() const { kroHttpAbortRequest(request_); }
+
+  // The result of `exchange()`, which makes the calls below; or http::kTimedOut if it had to be
+  // aborted. The library's time-outs begin anew with every byte, so they don't stop a server that
+  // trickles. Like them, the limit is not reached by moved time.
+  int32_t Within(std::chrono::microseconds limit, const std::function<int32_t()>& exchange) const;
 
   int32_t SendRequest(int32_t* status);
 

@@ -1,5 +1,6 @@
 #include <zlib.h>
 
+#include "updater/checker/download.h"
 #include "updater/core/core_fixture.h"
 
 namespace {
@@ -97,6 +98,44 @@ TEST_F(SystemCheckTest, ProbesASizeThatTheListLeavesOpen) {
   head.requests.Rest();
   const std::jthread canceller = CancelAt(head);
   EXPECT_EQ(CheckSystem(), 0x8018224au);
+}
+
+TEST_F(SystemCheckTest, DoesNotProbeWithoutEnd) {
+  Start();
+  std::string packages;
+  for (int i = 0; i < 100; ++i) {
+    packages += R"(<system_vog version="1.7.0"><update_data><image>)" + PackageUrl() +
+                "</image></update_data></system_vog>";
+  }
+  list.Set(Response(200, With(kList, "</region>", packages + "</region>")));
+  EXPECT_EQ(CheckSystem(), 0x80182201u);
+  EXPECT_THAT(head.requests.Rest(), SizeIs(8));
+}
+
+TEST_F(SystemCheckTest, GivesUpOnAServerThatTrickles) {
+  Start();
+  const std::pair<const char*, const char*> kBeginningAndDrop[] = {
+      {"HTTP/1.1 200 OK\r\nX-Slow: ", "x"},
+      {"HTTP/1.1 200 OK\r\n\r\n", " "},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n", "1\r\n \r\n"},
+  };
+  for (const auto& script : kBeginningAndDrop) {
+    ScriptedServer server([&](Peer& peer) {
+      peer.ReadRequest();
+      peer.Send(script.first);
+      for (int i = 0; i < 2000 && peer.Send(script.second); ++i) std::this_thread::sleep_for(10ms);
+    });
+    kro::Updater::Checker::Download download;
+    ASSERT_EQ(download.Initialize("Test", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}, ""), 0);
+    ASSERT_EQ(download.CreateRequest(server.Url(), KRO_HTTP_METHOD_GET, true), 0);
+    const auto exchange = [&] {
+      int32_t status;
+      char buffer[512];
+      const int32_t sent = download.SendRequest(&status);
+      return sent != 0 ? sent : download.ReadBody(buffer, 1 << 20, -1, [](auto) { return 0; });
+    };
+    EXPECT_EQ(Code(download.Within(100ms, exchange)), 0x80431068u) << script.first;
+  }
 }
 
 TEST_F(SystemCheckTest, IsCancelledForGood) {

@@ -49,7 +49,7 @@ class GameUpdateContext final : private std::pmr::memory_resource {
     int32_t code = 0;
     if (!aborted_) {
       base::Unlock meanwhile(lock_);
-      code = Ask(&found);
+      code = frame::OrNoMemory(KRO_GAME_UPDATE_ERROR_NO_MEMORY, [&] { return Ask(&found); });
     }
     state_ = State::kDone;
     ended_.NotifyAll();

@@ -69,6 +69,10 @@ int32_t VersionRequest::Prepare(std::string_view title_id) {
 }
 
 int32_t VersionRequest::Run(VersionFile& file, bool* has_file) {
+  return download_.Within(kLongestExchange, [&] { return Fetch(file, has_file); });
+}
+
+int32_t VersionRequest::Fetch(VersionFile& file, bool* has_file) {
   int32_t status;
   if (const int32_t result = download_.SendRequest(&status)) return result;
   *has_file = !MeansNoFile(status);

@@ -22,6 +22,7 @@ class VersionRequest {
   void Abort() const { download_.Abort(); }
 
  private:
+  int32_t Fetch(VersionFile& file, bool* has_file);
   int32_t ConfigureTemplate();
   void UseOnlineProxy();
   static int32_t AnswerProxy(int32_t, KroHttpAuthType type, const char*, char* username,

@@ -14,6 +14,7 @@ namespace {
 
 // Far above any real list. A server that never stops must not keep the next check from coming.
 constexpr uint64_t kLongestList = 4 << 20;
+constexpr int kMostProbes = 8;
 
 int32_t GetListUrl(std::string* url) {
   char address[513] = {};
@@ -46,12 +47,12 @@ int32_t Ask(const std::string& url, KroHttpMethods method, Cancellation& cancell
                                      KRO_HTTP_HEADER_OVERWRITE);
   }
   if (result != 0) return result;
-  return cancellation.Run(
-      [&] {
-        const int32_t sent = SendRequest(download);
-        return sent != 0 ? sent : read(download);
-      },
-      [&] { download.Abort(); });
+  const auto exchange = [&] {
+    const int32_t sent = SendRequest(download);
+    return sent != 0 ? sent : read(download);
+  };
+  return cancellation.Run([&] { return download.Within(kLongestExchange, exchange); },
+                          [&] { download.Abort(); });
 }
 
 int32_t FetchList(Cancellation& cancellation, UpdateList* list) {
@@ -82,9 +83,11 @@ int32_t CheckVogSize(Cancellation& cancellation, UpdateList* list) {
     PrintError("[UpdateChecker::%s] System VOG is invalid", "checkVogSize");
     return kNotInList;
   }
+  int probes = 0;
   for (auto* items : {&list->system.items, &list->system_ex.items, &list->recovery.items}) {
     for (UpdateData& item : *items) {
       if (item.size != 0) continue;
+      if (++probes > kMostProbes) return kTooLong;
       if (const int32_t result = ProbeSize(cancellation, &item)) return result;
     }
   }
