@@ -102,18 +102,20 @@ int32_t UpdateTimer::RenewNextCheck() {
   return 0;
 }
 
-// These two give false when the timer is to stop.
+// False when the timer is to stop, or to choose again.
 bool UpdateTimer::AwaitNextCheck() {
   for (;;) {
     Ticks slice = kSlice;
     if (KroRtcTick now; GetLocalTime(&now) == 0) {
       if (now > next_check_) return true;
+      if (next_check_ - now > 2 * kDay) return false;  // the clock was set back, perhaps by years
       slice = std::min(slice, Ticks(next_check_ - now + 1));
     }
     if (!Pause(slice)) return false;
   }
 }
 
+// False when the timer is to stop.
 bool UpdateTimer::Pause(Ticks time) { return !orders_.Wait(kStop, platform::After(time)); }
 
 }  // namespace kro::Updater::Scheduler

@@ -104,6 +104,23 @@ TEST_F(SchedulerTest, ChecksDailyForANegativeInterval) {
   EXPECT_THAT(checks_.Next(1), ElementsAre("system 4"));
 }
 
+TEST_F(SchedulerTest, ChoosesAgainWhenAClockThatWasFarAheadIsCorrected) {
+  StartLowerFloors(device_);
+  const KroRtcTick wrong = At(30, 12);
+  kroRtcSetCurrentTick(&wrong);
+  UpdateTimer timer(Calls(), events_);
+  ASSERT_EQ(timer.Initialize(), 0);
+  timer.Release();
+  ASSERT_TRUE(AwaitTimedWait(1s, 60s));
+
+  may_end_.release();
+  const KroRtcTick right = At(1, 12);
+  kroRtcSetCurrentTick(&right);
+  platform::PassTime(60s);
+  EXPECT_TRUE(Eventually([&] { return timer.next_check() < At(3, 0); }));
+  EXPECT_THAT(checks_.Rest(), IsEmpty());
+}
+
 TEST_F(SchedulerTest, TheNetTriggerDropsRequestsDuringARound) {
   WritePlayedTitles(device_, Played("A"));
   StartLowerFloors(device_);
