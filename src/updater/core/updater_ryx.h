@@ -1,6 +1,6 @@
 // The module "Updater": starts the update service, and gives its events to one client in the form
-// that the monitor channel sends. While there is no client, the last ten wait. Safe from any
-// thread.
+// that the monitor channel sends. While there is no client, the last ten wait.
+// Safe from any thread.
 #pragma once
 
 #include <cstdint>

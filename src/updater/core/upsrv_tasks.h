@@ -1,5 +1,4 @@
-// The update service's requests about update tasks (update/task.h); a part of upsrv.h, by its
-// rules.
+// The update service's requests about update tasks (update/task.h), by the rules of upsrv.h.
 //
 // The tasks are the system updates that the transfer engine held at the start, and those made here.
 // An unknown id gives kNoSuchTask. If the service has started without the engine, all that needs a

@@ -37,7 +37,7 @@ namespace kro::Updater::Update {
 using TaskPhase = KroUpsrvUpdateTaskState;
 
 // Who has asked for the update.
-enum class TaskRequester : int32_t { kNobody = 0, kLocalPackage = 1, kDoUpdate = 3, kRestore = 5 };
+enum class TaskRequester : int32_t { kNobody = 0, kDoUpdate = 3, kRestore = 5 };
 
 struct TaskInfo {
   TaskPhase phase = KRO_UPSRV_TASK_CREATED;
