@@ -150,6 +150,25 @@ TEST_F(OnlineTest, ResumesAtTheRightByteWhateverTheServerDoes) {
   }
 }
 
+TEST_F(OnlineTest, AsksForTheRestWhenAServerGivesOnlyAPartOfTheRange) {
+  const auto part = [](const std::string& range, const char* bytes) {
+    return Response(206, bytes, "Content-Range: bytes " + range + "/10\r\n");
+  };
+  ScriptedServer server({part("2-4", "234"), part("5-7", "567"), part("8-9", "89"),
+                         part("2-4", "234"), part("2-4", "234")});
+  OruHttpReader reader(nullptr);
+  ASSERT_EQ(reader.open(server.Url().c_str(), 2), 0);
+  EXPECT_EQ(reader.getContentLength(), 10);
+  EXPECT_EQ(Read(reader, 3), "234");
+  EXPECT_FALSE(reader.isEof());
+  EXPECT_EQ(Read(reader, 100), "56789");
+  EXPECT_TRUE(reader.isEof());
+  EXPECT_THAT(server.requests().at(2), HasSubstr("\nRange: bytes=8-\r"));
+
+  ASSERT_EQ(reader.seek(2, SEEK_SET, nullptr), 0);
+  EXPECT_EQ(Read(reader, 100), "80990027");  // the same part again and again
+}
+
 TEST_F(OnlineTest, ResumesAfterALostConnectionAndAfterARefusal) {
   const std::string answers[] = {"HTTP/1.1 200 X\r\nContent-Length: 10\r\n\r\n0123",
                                  Response(503, "an error page"), Response(206, "456789")};

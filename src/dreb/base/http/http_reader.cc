@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/number.h"
+#include "base/text.h"
 #include "dreb/base/http/net_check.h"
 #include "http/http_error.h"
 
@@ -66,32 +67,36 @@ int32_t OruHttpReader::Request(int64_t offset) {
 
 // Reads the response up to `offset`.
 int32_t OruHttpReader::Accept(int64_t offset) {
-  int64_t start = offset;
+  Range range = {.first = offset};
   uint64_t size = UINT64_MAX;
-  int32_t result = FindBodyStart(&start);
+  int32_t result = FindRange(&range);
   if (result >= 0) result = transaction_.getContentLength(size);
   if (result < 0) return result;
-  const int64_t length = size <= static_cast<uint64_t>(INT64_MAX - start) ? start + size : -1;
-  if (start > offset || (length >= 0 && length < offset)) return kBadHttpStatus;
+  const int64_t start = range.first;
+  const int64_t end = size <= static_cast<uint64_t>(INT64_MAX - start) ? start + size : -1;
+  if (start > offset || (end >= 0 && end < offset)) return kBadHttpStatus;
   if (const int32_t error = Skip(offset - start); error < 0) return error;
-  position_ = offset;
-  length_ = length;
+  position_ = opened_at_ = offset;
+  more_to_ask_ = range.total > end;
+  length_ = std::max(range.total, end);
   return 0;
 }
 
-// Where in the source the body begins. A partial one that doesn't say leaves `*start` as it is.
-int32_t OruHttpReader::FindBodyStart(int64_t* start) const {
+// What a partial response doesn't say stays as it is.
+int32_t OruHttpReader::FindRange(Range* range) const {
   int32_t status;
   if (const int32_t error = transaction_.getStatusCode(status); error < 0) return error;
   if (status != 200 && status != 206) return kBadHttpStatus;
-  if (orustring range; status == 200) {
-    *start = 0;
-  } else if (transaction_.getResponseHeader("Content-Range", range) == 0) {
-    std::string_view rest = range;  // "bytes 1000-4999/5000"
+  if (orustring field; status == 200) {
+    range->first = 0;
+  } else if (transaction_.getResponseHeader("Content-Range", field) == 0) {
+    std::string_view rest = field;  // "bytes 1000-4999/5000"
     rest.remove_prefix(std::min(rest.find_first_of("0123456789*"), rest.size()));
     const auto first = base::TakeNumber<int64_t>(&rest);
     if (!first) return kBadHttpStatus;
-    *start = *first;
+    range->first = *first;
+    base::TakeUntil(&rest, '/');
+    range->total = base::ParseNumber<int64_t>(rest).value_or(-1);
   }
   return 0;
 }
@@ -123,11 +128,20 @@ int32_t OruHttpReader::seek(int64_t offset, int32_t whence, int64_t* position) {
 int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
   if (position_ < 0) return failure_;
   size = std::min<uint64_t>(size, INT64_MAX - position_);
-  uint32_t received = 0;
-  const int32_t result = transaction_.receiveResponse(buffer, size, &received);
-  if (result < 0) return Fail(result);
-  position_ += received;
-  if (count != nullptr) *count = received;
+  uint64_t done = 0;
+  for (;;) {
+    uint32_t received = 0;
+    const int32_t result =
+        transaction_.receiveResponse(static_cast<char*>(buffer) + done, size - done, &received);
+    if (result < 0) return Fail(result);
+    position_ += received;
+    done += received;
+    if (done == size || !more_to_ask_ || position_ >= length_) break;
+    if (received > 0) continue;
+    if (position_ == opened_at_) return Fail(kBadHttpStatus);  // to ask again would never end
+    if (const int32_t error = reopen(position_); error < 0) return error;
+  }
+  if (count != nullptr) *count = done;
   return 0;
 }
 

@@ -1,10 +1,11 @@
 // Reads what a GET of an "http://" or "https://" URL gives, from any offset.
 //
 // Bytes that follow each other come from one request; any other offset makes a new one with
-// "Range". They are the right bytes also when the server ignores the range. After a failure,
-// readOffset or seek resumes, and `read` repeats the failure. Besides the HTTP library's codes:
-// kBadArgument for another scheme, kNoNetwork after a minute without an address, kCanceled, and
-// kBadHttpStatus for an answer that doesn't hold the offset.
+// "Range". They are the right bytes also when the server ignores the range, or gives only a part
+// of it: then the rest is asked for. After a failure, readOffset or seek resumes, and `read`
+// repeats the failure. Besides the HTTP library's codes: kBadArgument for another scheme,
+// kNoNetwork after a minute without an address, kCanceled, and kBadHttpStatus for an answer that
+// doesn't hold the offset.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +29,7 @@ class OruHttpReader : public OruAbstractReader {
   int32_t close() override;
   // Only from the start.
   int32_t seek(int64_t offset, int32_t whence, int64_t* position) override;
-  // Fills the buffer unless the body ends first.
+  // Fills the buffer unless the source ends first.
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
   // Never while the length is unknown: then a read of no bytes tells the end.
@@ -53,9 +54,15 @@ class OruHttpReader : public OruAbstractReader {
   int64_t getContentLength() const { return length_; }
 
  private:
+  // Where in the source a response's body begins, and how long the source is.
+  struct Range {
+    int64_t first;
+    int64_t total = -1;
+  };
+
   int32_t Request(int64_t offset);
   int32_t Accept(int64_t offset);
-  int32_t FindBodyStart(int64_t* start) const;
+  int32_t FindRange(Range* range) const;
   int32_t Skip(int64_t count);
   int32_t Fail(int32_t error);
 
@@ -64,6 +71,8 @@ class OruHttpReader : public OruAbstractReader {
   int64_t position_ = -1;  // in the whole source; -1 when there is no response to read
   int32_t failure_;        // why not
   int64_t length_ = -1;
+  int64_t opened_at_ = 0;
+  bool more_to_ask_ = false;  // the response may end before the source does
 };
 
 }  // namespace oru
