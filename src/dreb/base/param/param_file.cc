@@ -65,10 +65,10 @@ int32_t ParamFile::Set(OruParamKey key, std::span<const uint8_t> value) {
   const uint32_t size = value.size();
   Chunk chunk;
   int32_t result = Find(key, &chunk);
-  if (result == 0 && chunk.capacity < size) {
+  while (result == 0 && chunk.capacity < size) {  // a damaged file may have the key twice
     chunk.key = kDeadKey;
     result = WriteHeader(chunk);
-    if (result == 0) result = Find(key, &chunk);  // now it walks to the end
+    if (result == 0) result = Find(key, &chunk);
   }
   if (result == kParamNotFound) {
     // Behind a last chunk that is cut short, the gap would become part of its value.
