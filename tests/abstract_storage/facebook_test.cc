@@ -159,8 +159,10 @@ TEST_F(FacebookTest, PropertiesBecomeMetadata) {
 
 TEST_F(FacebookTest, HostileAnswersAreCodes) {
   services_.Answer(200, std::string(5'000'000, 'x'));
+  services_.Answer(200, "{}" + std::string(5'000'000, '\0'));
   services_.Answer(200, std::string(100'000, '['));
   services_.Answer(200, "{}");
+  EXPECT_EQ(Code(storage_->GetItem("facebook:/me/", item_)), 0x809e0202);
   EXPECT_EQ(Code(storage_->GetItem("facebook:/me/", item_)), 0x809e0202);
   EXPECT_EQ(Code(storage_->GetItem("facebook:/me/", item_)), 0x80848101);
   EXPECT_EQ(storage_->GetItem("facebook:/me/", item_), 0);

@@ -10,6 +10,8 @@ namespace AbstractStorage {
 namespace {
 
 constexpr http::WebContexts::Sizes kSizes = {.net_pool = 0x4000, .ssl = 0x4C000, .http = 0xC000};
+// Zero bytes are dropped, so the heap alone would not stop an endless run of them.
+constexpr size_t kLongestBody = 1 << 20;
 
 int32_t Logged(const char* call, int32_t result) {
   if (result < 0) printf("[HttpTransaction]%s() error: 0x%08X\n", call, result);
@@ -85,11 +87,12 @@ int32_t HttpTransaction::ReceiveResponse(HttpResponse& response) {
 int32_t HttpTransaction::ReadBody(String& body) {
   body.clear();
   char piece[1499];
-  int32_t size;
-  while ((size = kroHttpReadData(request_, piece, sizeof piece)) > 0) {
+  for (size_t total = 0;;) {
+    const int32_t size = kroHttpReadData(request_, piece, sizeof piece);
+    if (size <= 0) return size;
+    if ((total += size) > kLongestBody) return kNoMemory;
     body.append(piece, strnlen(piece, size));
   }
-  return size;
 }
 
 }  // namespace AbstractStorage

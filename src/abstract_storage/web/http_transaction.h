@@ -39,7 +39,7 @@ class HttpTransaction {
                           uint32_t content_length);
   // The next piece of the body; one call with none where there is no body.
   int32_t SendData(const void* data, uint32_t size);
-  // kNoMemory for an answer that the heap has no room for.
+  // kNoMemory for an answer that the heap has no room for, or of more than 1 MiB.
   int32_t ReceiveResponse(HttpResponse& response);
 
  private:
