@@ -81,7 +81,9 @@ void SetContent(Values& values, const OruTaskContentId& content, std::string_vie
   values.set(key::kContentId, content.text());
   values.set(key::kTitleId, title_id);
   values.set(key::kFennoxScenario, scenario);
-  values.set(key::kFennoxLanguageMask, OruFennoxUT::getSystemLanguageBit());
+  // No run would take an empty mask, so a console without a language gets all.
+  const uint64_t language = OruFennoxUT::getSystemLanguageBit();
+  values.set(key::kFennoxLanguageMask, language != 0 ? language : UINT64_MAX);
 }
 
 orustring InTaskFolder(KroDrebTaskId id, const char* name) {

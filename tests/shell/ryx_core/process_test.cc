@@ -51,6 +51,16 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
   EXPECT_EQ(device_.BootRequests(), "0\n0\n0\n0\n");
 }
 
+TEST_F(ProcessTest, NamesOnlyADiscCopyModeThatExists) {
+  for (const int mode : {3, 8}) {
+    WriteSettings(device_,
+                  "SystemSoftwareVersion = 1\nDiscCopyMode = " + std::to_string(mode) + "\n");
+    ChildProcess process(RYX_CORE);
+    ASSERT_TRUE(process.WaitFor("[KroRyxCore] DREB "));
+    EXPECT_EQ(process.Count("BD Copy : 0x" + std::to_string(mode) + "\n"), mode == 3 ? 1u : 0u);
+  }
+}
+
 TEST_F(ProcessTest, ReportsTheLocalDate) {
   ChildProcess process(RYX_CORE);
   device_.PassTime(1min);

@@ -1,0 +1,118 @@
+// A title's task between the game and the activity.
+#include "dreb/engine/run_fixture.h"
+#include "support/inbox.h"
+#include "support/sample_package.h"
+
+namespace oru {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr char kTitle[] = "KXTA00001";
+
+class FennoxTaskTest : public RunFixture {
+ protected:
+  FennoxTaskTest() {
+    Store(1, {{key::kType, KRO_DREB_TASK_TYPE_FENNOX},
+              {key::kFennoxType, ORU_FENNOX_TYPE_NETWORK},
+              {key::kTitleId, kTitle},
+              {key::kFennoxScenario, ""},
+              {key::kFennoxLanguageMask, uint64_t{1} << 63},
+              {key::kItemDestination, "/user/app/KXTA00001/app.pkg"}});
+    Start();
+  }
+
+  OruTaskFennox& task() { return engine_->task<OruTaskFennox>(1); }
+};
+
+TEST_F(FennoxTaskTest, NoCallOutlastsTheEngineThatItWasGiven) {
+  EXPECT_EQ(task().addLanguageMask(4), kFennoxNotRunning);
+  EXPECT_EQ(task().getAppendedLanguageMask(), 4u);
+  std::atomic<int> answered = 0;
+  const auto ask = [&, &task = task()](std::stop_token stop) {
+    while (!stop.stop_requested()) {
+      const int32_t result = task.addLanguageMask(2);
+      uint64_t mask = 0;
+      EXPECT_THAT(result, testing::AnyOf(0, kFennoxNotRunning));
+      if (task.getLanguageMask(mask) == 0 && mask == 3) ++answered;
+      std::this_thread::yield();
+    }
+  };
+  const std::jthread games[] = {std::jthread(ask), std::jthread(ask)};
+  while (answered < 300) {
+    // Not on the engine's heap, which the sanitizer can't look into.
+    const auto engine = std::make_shared<OruFennox>();
+    engine->setLanguageMask(1);
+    task().setFennox(engine.get());
+    std::this_thread::yield();
+    task().setFennox(nullptr);
+  }
+}
+
+TEST_F(FennoxTaskTest, AGameStartsWhenItsEngineIsPublished) {
+  struct Listener : IOruGameListener {
+    void GameWillStart(std::string_view title) override { heard.Put(std::string(title)); }
+    Inbox<std::string> heard;
+  } listener;
+  task().SetGameListener(&listener);
+  script_.work = [&](ScriptedActivity& act) {
+    EXPECT_THAT(listener.heard.Next(1), ElementsAre(kTitle));
+    task().ResetGameListener();  // which needs the lock that the notice came under
+    OruFennox engine;
+    task().setFennox(&engine);
+    const int32_t result = act.WorkUntilCanceled();
+    task().setFennox(nullptr);
+    return result;
+  };
+  manager().StartExecutors();
+  manager().GameWillStart("KXTA00002");
+  manager().GameWillStart(kTitle);
+  EXPECT_TRUE(task().hasFennox());
+
+  bool running = false;
+  EXPECT_EQ(OruAppUT::IsApplicationRunning(kTitle, running), 0);
+  EXPECT_TRUE(running);
+  manager().GameStopped(kTitle);
+  OruAppUT::IsApplicationRunning(kTitle, running);
+  EXPECT_FALSE(running);
+  engine_.reset();
+}
+
+TEST_F(FennoxTaskTest, AGameDoesNotWaitForAnEngineThatWillNotCome) {
+  EXPECT_EQ(manager().GameWillStart(kTitle), 0) << "without executors";
+
+  script_.prepare = [](auto&) { return kFailed; };
+  manager().StartExecutors();
+  EXPECT_EQ(manager().GameWillStart(kTitle), 0) << "every run fails early, and comes again";
+
+  for (const bool shut_down : {false, true}) {
+    const auto manager = OruTaskManager::GetInstance();
+    manager->taskFetchLock(1);
+    manager->startDownloadTask(1);
+    const std::jthread game([&] { manager->GameWillStart(kTitle); });
+    shut_down ? kroDrebTerm() : task().Cancel();
+  }
+}
+
+TEST_F(FennoxTaskTest, WritesTheStatusFromWhatIsStored) {
+  constexpr char kPath[] = "/user/data/kro_coredumps/status.xml";
+  const auto document = [&] {
+    EXPECT_EQ(manager().snapshot(kTitle, kPath), 0);
+    return ReadFile(Host("data/kro_coredumps/status.xml"));
+  };
+  WriteFile(Host("app/KXTA00001/app.pkg"), SamplePackage());
+  create_directories(Host("data/kro_coredumps"));
+  EXPECT_THAT(document(), HasSubstr("<scenario>0 1 3</scenario>"));
+
+  OruParamTransaction::set(1, key::kFennoxToDoList, OruFennoxToDoList{{3, 3}, {1, 3}});
+  OruParamTransaction::set(1, key::kFennoxEngineStatus, OruFennoxLocusList{3});
+  EXPECT_THAT(document(), testing::AllOf(HasSubstr("<scenario>3 1</scenario>"),
+                                         HasSubstr(R"(<chunk id="0" locus="3")"),
+                                         HasSubstr(R"(chunk_count="4")")));
+  EXPECT_EQ(manager().snapshot("KXTA00002", kPath), kTaskNotFound);
+  EXPECT_EQ(manager().snapshot(kTitle, "/user/status.xml"), kRefused);
+}
+
+}  // namespace
+}  // namespace oru
