@@ -3,6 +3,9 @@
 #include <initializer_list>
 
 #include "dreb/engine/task_fennox.h"
+#include "dreb_activities/fennox/act_fennox.h"
+#include "dreb_activities/fennox/act_fennox_bd_copy.h"
+#include "dreb_activities/fennox/act_fennox_emu.h"
 #include "dreb_activities/upload/act_up_savedata.h"
 #include "dreb_activities/upload/act_up_storage.h"
 
@@ -30,7 +33,10 @@ constexpr std::initializer_list<Row> kUploads = {
 };
 
 constexpr std::initializer_list<Row> kPlayWhileInstalling = {
-    // By OruFennoxType.
+    {ORU_FENNOX_TYPE_DISC_COPY, Make<OruActFennoxBdCopy, OruTaskFennox>},
+    {ORU_FENNOX_TYPE_NETWORK, Make<OruActFennox, OruTaskFennox>},
+    {ORU_FENNOX_TYPE_EMULATION, Make<OruActFennoxEmu, OruTaskFennox>},
+    {ORU_FENNOX_TYPE_LOCAL, Make<OruActFennox, OruTaskFennox>},
 };
 
 std::initializer_list<Row> RowsOf(KroDrebTaskType type) {

@@ -84,6 +84,7 @@ class OruFennoxPackageContext : public IOruFennoxContext {
 // This processor has one pace for a transfer beside a game: a second before each step.
 class OruFennoxInstallSpeedHandler {
  public:
+  OruFennoxInstallSpeedHandler() = default;
   explicit OruFennoxInstallSpeedHandler(OruFennox&) {}
 
   int32_t Initialize() { return 0; }

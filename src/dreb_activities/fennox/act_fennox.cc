@@ -1,0 +1,182 @@
+#include "dreb_activities/fennox/act_fennox.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "dreb/base/file/file_ut.h"
+#include "dreb/base/http/net_check.h"
+#include "dreb/fennox/fennox_ut.h"
+#include "dreb/task_types/keys.h"
+#include "dreb/task_types/stored_values.h"
+
+namespace oru {
+namespace {
+
+constexpr int32_t kMostFailures = 5;
+constexpr int32_t kNetworkWaitS = 60;
+constexpr uint32_t kItemCount = 2;  // the game and a patch, which is never fetched here
+
+}  // namespace
+
+int32_t OruActFennox::preProcess() {
+  fennox_task_.AddTaskFennoxListener(this);
+  condition_.SetIf(&RunFlags::suspended, [this] {
+    bool suspended = false;
+    return getValue(key::kFennoxSuspended, suspended) >= 0 && suspended;
+  });
+  return OruActFennoxBase::preProcess();
+}
+
+void OruActFennox::postProcess() {
+  fennox_task_.RemoveTaskFennoxListener(this);
+  OruActFennoxBase::postProcess();
+}
+
+void OruActFennox::OnWishesChanged(bool stored) {
+  if (stored) condition_.Set(&RunFlags::modified, true);
+}
+
+int32_t OruActFennox::mainProcess() {
+  orustring manifest;
+  int32_t result = setRunState(kTransferring);
+  if (result >= 0) result = ReadParameters(manifest);
+  if (result < 0) return result;
+  if (!OruFileUT::IsFileExists(destination_.c_str())) {
+    task_.SetAutoDelete(true);
+    return NoRequeue(kBadData);
+  }
+  if (result = LoadChunks(&cancel_); result < 0) return result;
+  restoreToDoList();  // the run goes on with what it has given the engine
+  result = NoRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
+  if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
+  if (result >= 0) result = reader_.SetHfsManifest(manifest);
+  if (result < 0) return result;
+  synced_.resize(std::max<size_t>(synced_.size(), resolver_.getChunkCount()));
+  Serve(calculator_);
+  return kStopQuietly;
+}
+
+// A function of its own: until `values` has ended, this thread can store nothing.
+int32_t OruActFennox::ReadParameters(orustring& manifest) {
+  StoredValues values(task_.id());
+  type_ = values.Get<OruFennoxType>(key::kFennoxType);
+  values.Get<uint32_t>(key::kItemCount);
+  manifest = values.Get<orustring>(key::kItemManifest);
+  destination_ = values.Get<orustring>(key::kItemDestination);
+  source_ = values.Get<orustring>(key::kItemSource);
+  return values.result();
+}
+
+int32_t OruActFennox::restoreToDoList() {
+  uint64_t mask = 0;
+  OruFennoxToDoList to_do;
+  OruFennoxLocusList status;
+  int32_t result = getValue(key::kFennoxLanguageMask, mask);
+  if (result >= 0 && getValue(key::kFennoxToDoList, to_do) < 0) result = StoreScenario(to_do);
+  if (result >= 0 && getValue(key::kFennoxEngineStatus, status) < 0) {
+    status.assign(engine_.getChunkCount(), ORU_FENNOX_LOCUS_NOT_DOWNLOADED);
+    result = setValue(key::kFennoxEngineStatus, status);
+  }
+  if (result >= 0) result = engine_.setLanguageMask(mask | fennox_task_.getAppendedLanguageMask());
+  if (result >= 0) result = engine_.assignChunkStatus(status);
+  return result < 0 ? result : engine_.setTodoList(to_do);
+}
+
+int32_t OruActFennox::StoreScenario(OruFennoxToDoList& list) {
+  orustring label;
+  uint16_t id = 0;
+  int32_t result = getValue(key::kFennoxScenario, label);
+  if (result >= 0) result = OruFennoxUT::GetScenarioId(label, resolver_, id);
+  if (result >= 0) result = resolver_.getScenario(list, id);
+  return result < 0 ? result : setValue(key::kFennoxToDoList, list);
+}
+
+int32_t OruActFennox::Watch() {
+  int32_t result = progress_ ? 0 : StartProgress();
+  if (result >= 0) result = RunPass();
+  if (result < 0) progress_.reset();
+  return result;
+}
+
+int32_t OruActFennox::StartProgress() {
+  uint64_t done = 0, total = 0;
+  if (const int32_t error = context_.ReflectProgress(engine_, done, total); error < 0) return error;
+  progress_ = OruTaskProgressEx{total, done, total, done, 0, kItemCount};
+  calculator_.TransferStarted(*progress_);
+  orustring query;
+  getCdnQuery(source_, query);
+  return reader_.setQueryParam(query);
+}
+
+int32_t OruActFennox::RunPass() {
+  for (int32_t failures = 0;;) {
+    const RunFlags flags = condition_.Wait(platform::kNever, [](RunFlags now) {
+      return !now.suspended || now.cancelled || now.modified;
+    });
+    if (flags.cancelled || flags.modified) return 0;
+    if (flags.game_running) failures = 0;
+    if (failures == kMostFailures) return kFailed;
+    KroFennoxToDo entry;
+    if (!engine_.PeekToDo(entry)) return 0;
+    if (type_ != ORU_FENNOX_TYPE_NETWORK) {
+      condition_.Wait(platform::After(kPause), [](RunFlags now) { return now.Interrupted(); });
+    } else if (const int32_t error = Fetch(entry, failures); error < 0) {
+      return error;
+    }
+  }
+}
+
+// One try. A transfer that fails is no failure of this call: it is counted, unless the game runs.
+int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, int32_t& failures) {
+  int32_t result = 0;
+  if (synced_[entry.chunk_id] != ORU_FENNOX_LOCUS_LOCAL_FAST) {
+    if (const int32_t error = package_.OpenLocalFile(destination_.c_str()); error < 0) return error;
+    result =
+        OruFennoxUT::TransferChunk(entry, condition_, block_, context_, *progress_, calculator_);
+  }
+  if (result >= 0) {
+    failures = 0;
+    result = engine_.setLocusValue(entry.chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST);
+    if (result >= 0) {
+      printf("chunk[%4u] is ready. (network: %08x)\n", entry.chunk_id, task_.id());
+    }
+    return result;
+  }
+  if (!condition_.Get().game_running) {
+    printf("chunk[%4u] failed 0x%x. (network/a: %08x) retry=%d\n", entry.chunk_id, result,
+           task_.id(), failures++);
+    util::OruNetCheck::waitIpObtained(&cancel_, kNetworkWaitS);
+  }
+  condition_.Wait(platform::After(kPause),
+                  [](RunFlags now) { return now.Interrupted() || !now.game_running; });
+  return 0;
+}
+
+int32_t OruActFennox::FennoxContext::SetDone(uint16_t chunk_id, int8_t locus,
+                                             const OruFennoxMChunkList&,
+                                             const OruFennoxMChunkList&) {
+  if (std::exchange(act_.synced_[chunk_id], locus) != locus) {
+    act_.setValue(key::kFennoxAppStatus, act_.synced_);
+  }
+  return 0;
+}
+
+int32_t OruActFennox::FennoxContext::TrySuspend() {
+  return act_.condition_.Get().suspended ? kRunAnew : act_.speed_handler_.TrySuspend();
+}
+
+int32_t OruActFennox::FennoxContext::ApplySpeed() {
+  const int32_t speed = GetSpeed();
+  if (speed == OruFennox::kFull) reader_.SetFullSpeed();
+  if (speed == OruFennox::kTrickle) reader_.SetDefaultSpeed();
+  return 0;
+}
+
+int32_t OruActFennox::FennoxContext::GetSpeed() {
+  int32_t speed = OruFennox::kTrickle;
+  if (!act_.condition_.Get().game_suspended) act_.engine_.getInstallSpeed(speed);
+  return speed;
+}
+
+}  // namespace oru

@@ -1,0 +1,88 @@
+#include "dreb_activities/fennox/act_fennox_base.h"
+
+#include "base/scope_exit.h"
+#include "dreb/base/ut.h"
+#include "dreb/engine/app_ut.h"
+#include "dreb/fennox/fennox_ut.h"
+#include "dreb/task_types/keys.h"
+#include "dreb_activities/fennox/speed.h"
+
+namespace oru {
+
+int32_t OruActFennoxBase::preProcess() {
+  engine_.addListener(this);
+  fennox_task_.SetGameListener(this);
+  int32_t result = speed_handler_.Initialize();
+  if (result >= 0) result = getValue(key::kTitleId, title_id_);
+  if (result < 0) return result;
+  condition_.SetIf(&RunFlags::game_running, [this] {
+    bool running = false;
+    return OruAppUT::IsApplicationRunning(title_id_, running) >= 0 && running;
+  });
+  return 0;
+}
+
+void OruActFennoxBase::postProcess() {
+  fennox_task_.ResetGameListener();
+  engine_.removeListener(this);
+  speed_handler_.Finalize();
+}
+
+void OruActFennoxBase::onCancelled() {
+  condition_.Set(&RunFlags::cancelled, true);
+  speed_handler_.Cancel();
+}
+
+int32_t OruActFennoxBase::LoadChunks(const OruCancel* cancel) {
+  const int32_t result = OruFennoxUT::LoadChunkResolver(title_id_, resolver_, cancel);
+  return result < 0 ? result : engine_.setChunkList(resolver_.getChunkList());
+}
+
+int32_t OruActFennoxBase::Serve(IOruFennoxEtaCalculator& calculator) {
+  engine_.setEtaCalculator(&calculator);
+  fennox_task_.setFennox(&engine_);
+  const base::ScopeExit withdraw([this] {
+    fennox_task_.setFennox(nullptr);
+    engine_.setEtaCalculator(nullptr);
+  });
+  int32_t result = 0;
+  while (!OruUT::isShutdownRequested()) {
+    condition_.Set(&RunFlags::modified, false);
+    result = Watch();
+    if (!AwaitNextWatch(result >= 0)) break;
+  }
+  return result;
+}
+
+// False when the game is not running. A shutdown cancels the task, and so ends both waits.
+bool OruActFennoxBase::AwaitNextWatch(bool all_done) {
+  if (all_done) {
+    const RunFlags flags = condition_.Wait(
+        platform::kNever, [](RunFlags now) { return !now.game_running || now.Interrupted(); });
+    if (!flags.cancelled && !flags.disc_ejected) return flags.game_running;
+  }
+  // What has ended this watch will end the next one at once.
+  const RunFlags flags = condition_.Wait(platform::After(kPause), [](RunFlags now) {
+    return !now.game_running || now.modified || OruUT::isShutdownRequested();
+  });
+  return flags.game_running;
+}
+
+// The engine tells of one change at a time, so the keys are written in the order of the changes.
+void OruActFennoxBase::onChunkStatusChanged(const OruFennoxLocusList& status) {
+  setValue(key::kFennoxEngineStatus, status);
+}
+
+void OruActFennoxBase::onToDoListChanged() {
+  OnWishesChanged(setValue(key::kFennoxToDoList, engine_.getRealToDoList()) >= 0);
+}
+
+void OruActFennoxBase::onLanguageMaskChanged() {
+  OnWishesChanged(setValue(key::kFennoxLanguageMask, engine_.getLanguageMask()) >= 0);
+}
+
+void OruActFennoxBase::onInstallSpeedChanged(int32_t speed) {
+  FollowInstallSpeed(speed_handler_, speed);
+}
+
+}  // namespace oru

@@ -1,0 +1,33 @@
+// For an emulated installation: transfers nothing, and idles until it is cancelled. Whoever sets
+// the emulation up keeps an engine published on the task throughout the run. Nobody does so on this
+// processor, where every run ends with kFailed.
+#pragma once
+
+#include <cstdint>
+
+#include "dreb/engine/act.h"
+#include "dreb/engine/task_fennox.h"
+#include "dreb_activities/fennox/speed.h"
+
+namespace oru {
+
+class OruActFennoxEmu final : public OruAct, private IOruFennoxListener {
+ public:
+  explicit OruActFennoxEmu(OruTaskFennox& task) : OruAct(task), fennox_task_(task) {}
+
+ private:
+  int32_t preProcess() override;
+  int32_t mainProcess() override;
+  void postProcess() override;
+  void onCancelled() override { speed_handler_.Cancel(); }
+
+  void onChunkStatusChanged(const OruFennoxLocusList&) override {}
+  void onToDoListChanged() override {}
+  void onLanguageMaskChanged() override {}
+  void onInstallSpeedChanged(int32_t speed) override { FollowInstallSpeed(speed_handler_, speed); }
+
+  OruTaskFennox& fennox_task_;
+  OruFennoxInstallSpeedHandler speed_handler_;
+};
+
+}  // namespace oru

@@ -1,0 +1,140 @@
+// The sample package as a title that is being installed, with its task.
+#pragma once
+
+#include <gmock/gmock.h>
+#include <pthread.h>
+
+#include <optional>
+
+#include "dreb/fennox/bitmap.h"
+#include "dreb_activities/activities.h"
+#include "support/code.h"
+#include "support/eventually.h"
+#include "support/output.h"
+#include "support/running_engine.h"
+#include "support/sample_package.h"
+#include "support/stored_task.h"
+
+namespace oru {
+
+using namespace std::chrono_literals;
+
+constexpr KroDrebTaskId kId = 0x2a;
+constexpr char kTitle[] = "KXTA00001";
+constexpr char kBitmapPath[] = "/user/app/KXTA00001/app.fbm";
+constexpr uint64_t kFirstLanguage = uint64_t{1} << 63;
+
+MATCHER_P(StoppedWith, error, "") {
+  *result_listener << "state " << arg.state << ", error " << std::hex << arg.error;
+  return arg.state == KRO_DREB_TASK_STATE_STOPPED && Code(arg.error) == Code(error);
+}
+
+// Loci and to-do lists as they are stored.
+inline std::string Bytes(std::initializer_list<uint8_t> bytes) {
+  return {bytes.begin(), bytes.end()};
+}
+inline std::string ToDo(std::initializer_list<uint8_t> chunks) {
+  std::string list;
+  for (const uint8_t chunk : chunks) list += Bytes({chunk, 0, 3, 0});
+  return list;
+}
+
+// `Base` has the device.
+template <typename Base>
+class TitleTest : public Base {
+ protected:
+  // Ends what a failed test has left running.
+  void TearDown() override {
+    if (run_.joinable()) {
+      task().Cancel();
+      manager().GameStopped(kTitle);
+      EndOfRun();
+    }
+  }
+
+  // With the package's first block alone, and `bits` in the bitmap.
+  void Start(uint16_t bits) {
+    std::string installed = package_.substr(0, kPackageBlock);
+    installed.resize(package_.size());
+    WriteFile(Installed("app.pkg"), installed);
+    WriteStoredTask(this->device_, kId, stored_);
+    engine_.emplace(CreateActivity);
+    ASSERT_EQ(OruFennoxBitmap::Create({.path = kBitmapPath, .package_size = package_.size()}), 0);
+    OruFennoxBitmap bitmap;
+    ASSERT_EQ(bitmap.open(kBitmapPath), 0);
+    for (int block = 0; block < 16; ++block) {
+      if (bits & 0x8000 >> block) bitmap.enableBlock(block * kPackageBlock, kPackageBlock);
+    }
+    ASSERT_EQ(bitmap.commit(), 0);
+  }
+
+  OruTaskManager& manager() const { return engine_->manager(); }
+  OruTaskFennox& task() const { return engine_->task<OruTaskFennox>(kId); }
+  std::filesystem::path Installed(const char* name) const {
+    return this->device_.user_partition() / "app" / kTitle / name;
+  }
+  std::string InstalledBits() const { return ReadFile(Installed("app.fbm")).substr(256, 2); }
+  static std::string Stored(OruParamKey key) {
+    return std::string(RunningEngine::Stored<orustring>(kId, key));
+  }
+  // As the game is told; -1 without an engine.
+  int Locus(uint16_t chunk) const {
+    OruFennoxLocusList loci;
+    return task().getLocus({chunk}, loci) == 0 ? loci[0] : -1;
+  }
+
+  // A run on a thread of its own. Returns when the game can ask.
+  void BeginRun() {
+    ended_ = false;
+    run_ = std::thread([this] {
+      task().execute();
+      ended_ = true;
+    });
+    EXPECT_TRUE(Eventually([&] { return task().hasFennox() || ended_; }));
+  }
+  RunningEngine::Status EndOfRun() {
+    EXPECT_TRUE(PassTimeUntil(1s, [&] { return ended_.load(); }));
+    run_.join();
+    return engine_->StatusOf(kId);
+  }
+  // What a whole run prints.
+  std::string RunToEnd() {
+    return CapturedOutput([&] {
+      SkippedPauses skipped;
+      task().execute();
+    });
+  }
+
+  // Whether the run, still under way, comes to use no processor time for a while.
+  bool ComesToRest() {
+    clockid_t clock;
+    if (pthread_getcpuclockid(run_.native_handle(), &clock) != 0) return false;
+    const auto used = [clock] {
+      timespec time = {};
+      clock_gettime(clock, &time);
+      return std::pair(time.tv_sec, time.tv_nsec);
+    };
+    const bool rests = Eventually([&] {
+      const auto before = used();
+      std::this_thread::sleep_for(150ms);
+      return used() == before;
+    });
+    return rests && !ended_ && task().hasFennox();
+  }
+
+  const std::string package_ = SamplePackage();
+  StoredTask stored_ = {{key::kType, KRO_DREB_TASK_TYPE_FENNOX},
+                        {key::kRunState, 0},
+                        {key::kTitleId, kTitle},
+                        {key::kFennoxLanguageMask, kFirstLanguage},
+                        {key::kFennoxAppStatus, Bytes({0, 0, 0, 0})},
+                        {key::kItemCount, 1},
+                        {key::kItemDestination, "/user/app/KXTA00001/app.pkg"}};
+  std::optional<RunningEngine> engine_;
+  std::atomic<bool> ended_ = false;
+
+ private:
+  std::thread run_;
+};
+
+}  // namespace oru
