@@ -57,3 +57,17 @@ inline std::string SamplePackage() {
   put(0x2000, {0x1001, 0, 0, 0, 0x4000, 0x400});
   return package.replace(0x4000, 0x400, SampleChunkTable());
 }
+
+// The same with more blocks, which all differ and belong to chunk 3.
+inline std::string LargeSamplePackage(uint64_t blocks) {
+  std::string package = SamplePackage();
+  const std::string last = package.substr(15 * kPackageBlock);
+  package.reserve(blocks * kPackageBlock);
+  for (uint64_t block = 16; block < blocks; ++block) {
+    WriterAt(package += last, block * kPackageBlock).Big<uint64_t>(block);
+  }
+  WriterAt(package, 0x28).Big<uint64_t>(package.size() - 0x2000);
+  WriterAt(package, 0x430).Big<uint64_t>(package.size());
+  WriterAt(package, 0x4000 + 0x1d8).Little<uint64_t>(package.size() - 10 * kPackageBlock);
+  return package;
+}

@@ -1,0 +1,190 @@
+#include "dreb_activities/download/file_download.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "dreb/base/file/file_ut.h"
+#include "dreb/base/param/param_transaction.h"
+#include "dreb/base/ut.h"
+#include "dreb/task_types/system_logger.h"
+#include "dreb/task_types/keys.h"
+#include "dreb_activities/download/run_state.h"
+#include "dreb_activities/download/source.h"
+#include "platform/file.h"
+
+namespace oru {
+namespace {
+
+using key::OfItem;
+
+constexpr uint64_t kBlockSize = 0x10000;
+constexpr uint64_t kBytesPerSave = 0x100000;
+
+}  // namespace
+
+int32_t OruActDlBasic::createReader(std::shared_ptr<OruReader>& reader) {
+  reader = MakeSourceReader(true, cancel_);
+  return 0;
+}
+
+orustring OruActDlBasic::getDstUri(StoredValues& values, uint32_t item) {
+  return values.Get<orustring>(OfItem(key::kItemDestination, item));
+}
+
+int32_t OruActDlBasic::mainProcess() {
+  const int32_t result = task_.getRunStatus() == download::kComplete ? 0 : transferFiles();
+  return result < 0 ? result : setRunState(download::kComplete);
+}
+
+int32_t OruActDlBasic::transferFiles() {
+  const KroDrebTaskRunState state = task_.getRunStatus();
+  if (state != download::kNotStarted && state != download::kTransferring) return kBadData;
+  const int32_t result = state == download::kNotStarted ? setRunState(download::kTransferring) : 0;
+  return result < 0 ? result : NoRequeue(TransferItems());
+}
+
+int32_t OruActDlBasic::TransferItems() {
+  if (const int32_t error = LoadProgress(); error < 0) return error;
+  transferStarted(progress_);
+  while (progress_.item_index < progress_.item_count) {
+    if (cancel_.IsCanceled()) return kCanceled;
+    if (const int32_t error = TransferItem(); error < 0) return error;
+    if (progress_.item_index + 1 == progress_.item_count) break;
+    if (const int32_t error = EnterNextItem(); error < 0) return error;
+  }
+  return 0;
+}
+
+int32_t OruActDlBasic::LoadProgress() {
+  StoredValues values(task_.id());
+  progress_.item_count = values.Get<uint32_t>(key::kItemCount);
+  const uint32_t item = progress_.item_index = values.Get<uint32_t>(key::kCurrentItem);
+  progress_.total_length = values.Get<uint64_t>(key::kTotalLength);
+  progress_.length = values.Get<uint64_t>(OfItem(key::kItemLength, item));
+  progress_.transferred = values.Get<uint64_t>(OfItem(key::kItemTransferred, item));
+  progress_.total_transferred = progress_.transferred;
+  for (uint32_t before = 0; before < item && values.result() == 0; ++before) {
+    progress_.total_transferred += values.Get<uint64_t>(OfItem(key::kItemLength, before));
+  }
+  return values.result();
+}
+
+int32_t OruActDlBasic::TransferItem() {
+  // A server refuses a range that begins at the end, and the file may have its final name by now.
+  if (progress_.length > 0 && progress_.transferred >= progress_.length) return 0;
+  orustring source, destination;
+  {
+    StoredValues values(task_.id());
+    source = values.Get<orustring>(OfItem(key::kItemSource, progress_.item_index));
+    destination = getDstUri(values, progress_.item_index);
+    if (values.result() < 0) return values.result();
+  }
+  OruFileEx file;
+  int32_t result = reader_->open(source.c_str(), progress_.transferred);
+  if (result >= 0) result = file.Open(destination.c_str(), platform::kReadWrite);
+  if (result >= 0 && file.SeekSet(progress_.transferred) < 0) result = kSeekFailed;
+  return result < 0 ? result : CopyBlocks(file, IsNetworkSource(source));
+}
+
+int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
+  OruBuffer block;
+  if (block.resize(kBlockSize) < 0) return kNoMemory;
+  OruSystemLogger::Bandwidth bandwidth;
+  bandwidth.StartLog();
+  for (uint64_t saved = progress_.transferred; progress_.transferred < progress_.length;) {
+    if (cancel_.IsCanceled()) return kCanceled;
+    const uint64_t wanted = std::min(kBlockSize, progress_.length - progress_.transferred);
+    uint64_t count = 0, written = 0;
+    if (const int32_t error = reader_->read(block.data(), wanted, &count); error < 0) return error;
+    if (count == 0) return kSourceEndedEarly;
+    if (file.Write(block.data(), count, &written) < 0 || written != count) return kWriteFailed;
+    progress_.transferred += count;
+    progress_.total_transferred += count;
+    if (progress_.transferred - saved > kBytesPerSave ||
+        progress_.transferred == progress_.length) {
+      if (const int32_t error = SaveProgress(file); error < 0) return error;
+      saved = progress_.transferred;
+    }
+    transferProgressed(progress_);
+    bandwidth.TransferLog(count);
+  }
+  bandwidth.EndLog();
+  if (network) {
+    OruSystemLogger::ReportBandwidthDownloadData(bandwidth.GetKbps(), task_.getSubType());
+    printf("averageRate : %d\n", bandwidth.GetKbps());
+  }
+  return 0;
+}
+
+int32_t OruActDlBasic::SaveProgress(OruFileEx& file) {
+  if (const int32_t error = file.Sync(); error < 0) return error;
+  OruParamTransaction values(task_.id());
+  if (const int32_t error = values.open(); error < 0) return error;
+  values.set(OfItem(key::kItemTransferred, progress_.item_index), progress_.transferred);
+  values.set(key::kTotalTransferred, progress_.total_transferred);
+  return values.commit();
+}
+
+int32_t OruActDlBasic::EnterNextItem() {
+  const uint32_t next = progress_.item_index + 1;
+  uint64_t length = 0;
+  int32_t result = getValue(OfItem(key::kItemLength, next), length);
+  if (result >= 0) result = setValue(key::kCurrentItem, next);
+  if (result < 0) return result;
+  progress_.item_index = next;
+  progress_.length = length;
+  progress_.transferred = 0;
+  return 0;
+}
+
+int32_t OruActDlVog::createReader(std::shared_ptr<OruReader>& reader) {
+  StoredValues values(task_.id());
+  const auto type = values.Get<uint32_t>(key::kSourceType, KRO_DREB_DOWNLOAD_SOURCE_NETWORK);
+  if (values.result() < 0) return values.result();
+  if (type > KRO_DREB_DOWNLOAD_SOURCE_USB) return kNoMemory;
+  reader = MakeSourceReader(type == KRO_DREB_DOWNLOAD_SOURCE_NETWORK, cancel_);
+  return 0;
+}
+
+orustring OruActDlVog::getDstUri(StoredValues& values, uint32_t item) {
+  const bool network = values.Get<int32_t>(key::kSourceType) == KRO_DREB_DOWNLOAD_SOURCE_NETWORK;
+  return OruActDlBasic::getDstUri(values, item) + (network ? ".net.temp" : ".bd.temp");
+}
+
+int32_t OruActDlVog::mainProcess() {
+  const KroDrebTaskRunState state = task_.getRunStatus();
+  if (state == download::kHandedOver) return kStopQuietly;
+  int32_t result = 0;
+  if (state != download::kTransferred) {
+    result = transferFiles();
+    if (result >= 0) result = renameFiles();
+  }
+  if (result >= 0) result = setRunState(download::kTransferred);
+  return result < 0 ? result : kStopQuietly;
+}
+
+int32_t OruActDlVog::renameFiles() {
+  uint32_t count = 0;
+  int32_t result = getValue(key::kItemCount, count);
+  for (uint32_t item = 0; item < count && result >= 0; ++item) result = RenameItem(item);
+  return result;
+}
+
+int32_t OruActDlVog::RenameItem(uint32_t item) {
+  orustring temporary, path;
+  {
+    StoredValues values(task_.id());
+    temporary = getDstUri(values, item);
+    path = OruActDlBasic::getDstUri(values, item);
+    if (values.result() < 0) return values.result();
+  }
+  if (!OruFileUT::IsFileExists(path.c_str()) || OruFileUT::IsFileExists(temporary.c_str())) {
+    if (const int32_t error = OruFileUT::rename(temporary.c_str(), path.c_str()); error < 0) {
+      return error;
+    }
+  }
+  // The run state that follows says that the names are final, also after a power cut.
+  return OruFileUT::SyncDirectory(OruUT::getDirName(path.c_str()).c_str());
+}
+
+}  // namespace oru

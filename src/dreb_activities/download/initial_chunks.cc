@@ -1,0 +1,78 @@
+#include "dreb_activities/download/initial_chunks.h"
+
+#include <algorithm>
+
+#include "dreb/base/file/file_reader.h"
+#include "dreb/base/param/param_extraction.h"
+#include "dreb/base/param/param_transaction.h"
+#include "dreb/fennox/fennox_ut.h"
+#include "dreb/package/yn_resolver.h"
+#include "dreb/task_types/keys.h"
+
+namespace oru {
+
+int32_t LoadChunkTable(const orustring& path, const OruCancel& cancel,
+                       OruFennoxChunkResolver& resolver) {
+  OruFileReader reader(&cancel);
+  OruPkgInformation info;
+  int32_t result = reader.open(path.c_str(), 0);
+  if (result >= 0) result = OruYnResolver::GetPkgInfo(reader, info);
+  if (result >= 0 && !info.chunk_table.present) result = kNoChunkTable;
+  if (result >= 0) result = resolver.Load(reader, info.chunk_table.offset, info.chunk_table.size);
+  return result >= 0 && resolver.getChunkCount() == 0 ? kNoChunks : result;
+}
+
+int32_t InitialChunks::Fetch(const OruCancel& cancel) {
+  OruFennox engine;
+  OruFennoxToDoList to_do;
+  uint64_t language_mask = 0;
+  int32_t result = LoadToDoList(to_do);
+  if (result >= 0) result = engine.setChunkList(resolver_.getChunkList());
+  if (result >= 0) {
+    result = OruParamExtraction::get(task_id_, key::kFennoxLanguageMask, language_mask);
+  }
+  if (result >= 0) result = engine.setLanguageMask(language_mask);
+  if (result >= 0) result = engine.updateToDoList(to_do);
+  if (result >= 0) result = LoadStatus();
+  if (result >= 0) result = engine.assignChunkStatus(status_);
+  if (result < 0) return result;
+  engine.addListener(this);
+  return OruFennoxUT::DoFennox(engine, cancel, *this, *this);
+}
+
+int32_t InitialChunks::LoadToDoList(OruFennoxToDoList& list) {
+  int32_t result = OruParamExtraction::get(task_id_, key::kFennoxToDoList, list);
+  if (result != kParamNotFound) return result;
+  orustring label;
+  uint16_t scenario = 0;
+  result = OruParamExtraction::get(task_id_, key::kFennoxScenario, label);
+  if (result < 0 && result != kParamNotFound) return result;
+  result = OruFennoxUT::GetScenarioId(label, resolver_, scenario);
+  if (result >= 0) result = resolver_.getScenarioForIniChunks(list, scenario);
+  return result < 0 ? result : OruParamTransaction::set(task_id_, key::kFennoxToDoList, list);
+}
+
+int32_t InitialChunks::LoadStatus() {
+  const int32_t result = OruParamExtraction::get(task_id_, key::kFennoxAppStatus, status_);
+  status_.resize(std::max<size_t>(status_.size(), resolver_.getChunkCount()),
+                 ORU_FENNOX_LOCUS_NOT_DOWNLOADED);
+  if (result != kParamNotFound) return result;
+  return OruParamTransaction::set(task_id_, key::kFennoxAppStatus, status_);
+}
+
+int32_t InitialChunks::SetDone(uint16_t chunk_id, int8_t locus, const OruFennoxMChunkList&,
+                               const OruFennoxMChunkList&) {
+  status_[chunk_id] = locus;
+  return OruParamTransaction::set(task_id_, key::kFennoxAppStatus, status_);
+}
+
+void InitialChunks::onChunkStatusChanged(const OruFennoxLocusList& status) {
+  OruParamTransaction::set(task_id_, key::kFennoxEngineStatus, status);
+}
+
+// A count is stored only behind a flush. After one that has failed, the chunk's own fails too.
+void InitialChunks::TransferProgressed(const OruTaskProgressEx& sample) {
+  if (!updater_.IsOverThreshold(sample) || Flush() >= 0) updater_.TransferProgressed(sample);
+}
+
+}  // namespace oru

@@ -1,0 +1,54 @@
+// The part of a package download that goes in the order of the chunks.
+#pragma once
+
+#include <cstdint>
+
+#include "dreb/task_types/progress_updater.h"
+#include "dreb/fennox/context.h"
+
+namespace oru {
+
+// Of a package whose beginning is on the disk; kNoChunkTable if it has none.
+int32_t LoadChunkTable(const orustring& path, const OruCancel& cancel,
+                       OruFennoxChunkResolver& resolver);
+
+// Fetches the chunks of the task's to-do list, which at first are those that its scenario starts
+// with, and stores their loci.
+class InitialChunks : private OruFennoxPackageContext,
+                      private IOruFennoxListener,
+                      private IOruTaskProgressListener {
+ public:
+  // All outlive it.
+  InitialChunks(int32_t task_id, OruReader& reader, IOruOutputStream& writer,
+                const OruFennoxChunkResolver& resolver, OruFennoxBitmap& bitmap,
+                OruTaskProgressUpdater& updater)
+      : OruFennoxPackageContext(reader, writer, resolver, bitmap),
+        task_id_(task_id),
+        updater_(updater) {}
+
+  int32_t Fetch(const OruCancel& cancel);
+
+ private:
+  int32_t LoadToDoList(OruFennoxToDoList& list);
+  int32_t LoadStatus();
+
+  int32_t SetDone(uint16_t chunk_id, int8_t locus, const OruFennoxMChunkList&,
+                  const OruFennoxMChunkList&) override;
+
+  void onChunkStatusChanged(const OruFennoxLocusList& status) override;
+  void onToDoListChanged() override {}
+  void onLanguageMaskChanged() override {}
+  void onInstallSpeedChanged(int32_t) override {}
+
+  void TransferStarted(const OruTaskProgressEx& sample) override {
+    updater_.TransferStarted(sample);
+  }
+  void TransferProgressed(const OruTaskProgressEx& sample) override;
+  void TransferEnded(const OruTaskProgressEx& sample) override { updater_.TransferEnded(sample); }
+
+  const int32_t task_id_;
+  OruTaskProgressUpdater& updater_;
+  OruFennoxLocusList status_;
+};
+
+}  // namespace oru

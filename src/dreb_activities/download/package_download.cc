@@ -1,0 +1,214 @@
+#include "dreb_activities/download/package_download.h"
+
+#include <algorithm>
+
+#include "base/scope_exit.h"
+#include "common_lib/json/no_memory.h"
+#include "common_lib/json/value.h"
+#include "dreb/base/file/file_ut.h"
+#include "dreb/base/ut.h"
+#include "dreb/fennox/bitmap.h"
+#include "dreb/task_types/keys.h"
+#include "dreb/task_types/stored_values.h"
+#include "dreb/task_types/task_path_util.h"
+#include "dreb_activities/download/download_error.h"
+#include "dreb_activities/download/package_jobs.h"
+#include "dreb_activities/download/package_transfer.h"
+#include "dreb_activities/download/pkg_installer.h"
+#include "dreb_activities/download/run_state.h"
+#include "dreb_activities/download/source.h"
+
+namespace oru {
+namespace {
+
+using key::OfItem;
+
+int32_t CreateBitmap(const orustring& path, const OruPkgInformation& info) {
+  OruFennoxBitmap::CreateParam param = {.path = path, .package_size = info.package_size};
+  orustring title_id;
+  info.content_id.GetTitleId(title_id);
+  title_id.copy(param.title_id, sizeof param.title_id);
+  std::ranges::copy(info.digest, param.digest);
+  return OruFennoxBitmap::Create(param);
+}
+
+}  // namespace
+
+int32_t OruActDlPkg::preProcess() {
+  if (reader_ != nullptr) return kBadData;
+  int32_t type = 0;
+  if (const int32_t error = getValue(key::kSourceType, type); error < 0) return error;
+  const bool network = type == KRO_DREB_DOWNLOAD_SOURCE_NETWORK;
+  if (!network && type != KRO_DREB_DOWNLOAD_SOURCE_USB) return kNotSupported;
+  reader_ = MakeSourceReader(network, cancel_);
+  return 0;
+}
+
+int32_t OruActDlPkg::mainProcess() {
+  if (cancel_.IsCanceled()) return NoRequeue(kCanceled);
+  uint32_t item;
+  {
+    StoredValues values(task_.id());
+    const auto count = values.Get<uint32_t>(key::kItemCount);
+    item = values.Get<uint32_t>(key::kCurrentItem, 0);
+    if (values.result() < 0) return NoRequeue(kBadData);
+    if (item >= count) return 0;
+  }
+  switch (task_.getRunStatus()) {
+    case download::kNotStarted:
+      if (const int32_t error = setRunState(download::kTransferring); error < 0) return error;
+      [[fallthrough]];
+    case download::kTransferring:
+      if (const int32_t error = downloadPkg(item); error < 0) return error;
+      if (const int32_t error = setRunState(download::kTransferred); error < 0) return error;
+      [[fallthrough]];
+    case download::kTransferred:
+      if (const int32_t error = installPkg(item); error < 0) return NoRequeue(error);
+      return setRunState(download::kComplete);
+    case download::kComplete:
+      return 0;
+    default:
+      return kBadData;
+  }
+}
+
+orustring OruActDlPkg::QueryFor(const orustring& url) {
+  orustring query;
+  if (IsNetworkSource(url)) getCdnQuery(url, query);
+  return query;
+}
+
+int32_t OruActDlPkg::downloadPkg(uint32_t item) {
+  if (const int32_t error = verifyHfsManifest(item); error < 0) return NoRequeue(error);
+  orustring manifest, url;
+  int32_t result = getValue(OfItem(key::kItemManifest, item), manifest);
+  if (result >= 0) result = getValue(OfItem(key::kItemSource, item), url);
+  if (result < 0) return result;
+  OruMultipackageReader pieces(*reader_, QueryFor(url));
+  if (const int32_t error = pieces.SetHfsManifest(manifest); error < 0) return error;
+  result = verifyPkgHeader(item, pieces);
+  return NoRequeue(result < 0 ? result : transferPkg(item, pieces));
+}
+
+int32_t OruActDlPkg::verifyHfsManifest(uint32_t item) {
+  if (cancel_.IsCanceled()) return kCanceled;
+  orustring manifest, url, extension;
+  int32_t result = getValue(OfItem(key::kItemManifest, item), manifest);
+  if (result != kParamNotFound) return result;
+  result = getValue(OfItem(key::kItemSource, item), url);
+  if (result >= 0) result = OruTaskPathUtil::GetExtension(url, extension);
+  if (result < 0) return result;
+  if (extension.starts_with(".pkg") || extension.starts_with(".PKG")) {
+    result = MakeManifest(url, manifest);
+  } else {
+    result = extension.starts_with(".json") ? FetchManifest(url, manifest) : kNotSupported;
+  }
+  return result < 0 ? result : setValue(OfItem(key::kItemManifest, item), manifest);
+}
+
+// For a package in one file.
+int32_t OruActDlPkg::MakeManifest(const orustring& url, orustring& manifest) {
+  OruPkgInformation info;
+  int32_t result = reader_->open((url + QueryFor(url)).c_str(), 0);
+  if (result >= 0) result = OruYnResolver::GetPkgInfo(*reader_, info);
+  if (result < 0) return result;
+  return kro::Json::OrNoMemory(kNoMemory, [&] {
+    using namespace kro::Json;
+    const Object piece = {
+        {"url", url.c_str()}, {"fileOffset", 0u}, {"fileSize", info.package_size}};
+    Value document = Object{{"numberOfSplitFiles", 1u}, {"pieces", Array(1, piece)}};
+    String text;
+    const int32_t written = document.serialize(text);
+    manifest = std::string_view(text);
+    return written;
+  });
+}
+
+int32_t OruActDlPkg::FetchManifest(const orustring& url, orustring& manifest) {
+  uint64_t length = 0, count = 0;
+  int32_t result = reader_->open(url.c_str(), 0);
+  if (result >= 0) result = reader_->getLength(length);
+  if (result < 0) return result;
+  OruBuffer text;
+  if (text.resize(length) < 0) return kNoMemory;
+  if (length > 0) result = reader_->read(text, &count);
+  manifest.assign(text.begin(), std::find(text.begin(), text.begin() + count, '\0'));
+  return result;
+}
+
+int32_t OruActDlPkg::verifyPkgHeader(uint32_t item, OruMultipackageReader& reader) {
+  if (cancel_.IsCanceled()) return kCanceled;
+  bool verified = false;
+  int32_t result = getValue(OfItem(key::kItemVerified, item), verified, false);
+  if (result < 0 || verified) return result;
+
+  OruPkgInformation info;
+  OruTaskContentId content_id;
+  result = OruYnResolver::GetPkgInfo(reader, info);
+  if (result >= 0) result = reader.VerifyPkgDigest(info.digest);
+  if (result >= 0) result = getValue(key::kContentId, content_id);
+  if (result >= 0 && !content_id.IsEqual(info.content_id)) result = kContentIdDiffers;
+  if (result >= 0) result = validatePkgInformation(item, info);
+  if (result >= 0) result = onPkgInformationFixed(item, info);
+  return result < 0 ? result : PrepareOutput(item, info);
+}
+
+int32_t OruActDlPkg::PrepareOutput(uint32_t item, const OruPkgInformation& info) {
+  uint64_t free_space = 0, total_length = 0;
+  orustring path, bitmap_path;
+  int32_t result = OruFileUT::getAvailableFreeSpace(free_space);
+  if (result >= 0 && free_space < info.package_size) result = kNoFreeSpace;
+  if (result >= 0) result = getOutputPath(path);
+  if (result >= 0) result = preallocate(path, info.package_size);
+  if (result >= 0 && cancel_.IsCanceled()) result = kCanceled;
+  if (result >= 0) result = OruTaskPathUtil::ChangeExtensionForFennoxBitmap(path, bitmap_path);
+  if (result >= 0) result = CreateBitmap(bitmap_path, info);
+  if (result >= 0) result = getValue(key::kTotalLength, total_length, 0);
+  if (result < 0) return result;
+
+  OruParamTransaction values(task_.id());
+  if (const int32_t error = values.open(); error < 0) return error;
+  // Only here, so that the size counts once however often the steps before have failed.
+  values.set(key::kTotalLength, total_length + info.package_size);
+  values.set(OfItem(key::kItemDestination, item), path);
+  values.set(OfItem(key::kItemBitmapPath, item), bitmap_path);
+  values.set(OfItem(key::kItemLength, item), info.package_size);
+  values.set(OfItem(key::kItemTransferred, item), uint64_t{0});
+  values.set(OfItem(key::kItemVerified, item), true);
+  return values.commit();
+}
+
+int32_t OruActDlPkg::preallocate(const orustring& path, uint64_t size) {
+  return RequestUfsTruncate(path, size, &cancel_);
+}
+
+int32_t OruActDlPkg::transferPkg(uint32_t item, OruReader& reader) {
+  if (cancel_.IsCanceled()) return kCanceled;
+  if (const int32_t error = setValue(key::kCurrentItem, item); error < 0) return error;
+  return PackageTransfer(task_, item, reader, cancel_, *this).Run();
+}
+
+int32_t OruActDlPkg::installPkg(uint32_t item) {
+  OruUT::waitForSystemReady(&cancel_);
+  if (cancel_.IsCanceled()) return kCanceled;
+  orustring path, title_id;
+  int32_t result = getValue(OfItem(key::kItemDestination, item), path);
+  if (result >= 0) result = getValue(key::kTitleId, title_id);
+  if (result < 0) return result;
+  if (!canInstall(title_id, path)) return kStopQuietly;
+
+  task_.ProhibitCancel();
+  const base::ScopeExit allow([&] { task_.AllowCancel(); });
+  result = preInstall(title_id, path);
+  if (result < 0 && result != kAlreadyInstalled) return result;
+  result = install(title_id, path);
+  if (result == kNotSupported) return kStopQuietly;
+  if (result >= 0) result = postInstall(title_id, path);
+  return result == kAlreadyInstalled ? 0 : result;
+}
+
+int32_t OruActDlPkg::install(const orustring&, const orustring& path) {
+  return OruPkgInstaller::Install(path.c_str());
+}
+
+}  // namespace oru

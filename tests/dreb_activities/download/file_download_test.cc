@@ -1,0 +1,135 @@
+#include "dreb_activities/download/file_download.h"
+
+#include "dreb_activities/download/download_fixture.h"
+#include "support/bytes.h"
+
+namespace oru {
+namespace {
+
+namespace fs = std::filesystem;
+using key::OfItem;
+using testing::ElementsAre;
+
+class SystemUpdateTest : public DownloadTest {
+ protected:
+  // Its items are "a", "b"... on the server and in "/user/update".
+  StoredTask Update(const std::vector<std::string>& items, const char* suffix = ".net.temp") {
+    StoredTask task = StoredSystemUpdate(0);
+    uint64_t total = 0;
+    for (uint32_t i = 0; i < items.size(); ++i) {
+      const std::string name(1, 'a' + i);
+      task[OfItem(key::kItemSource, i)] = server_.Put(name, items[i]);
+      task[OfItem(key::kItemDestination, i)] = "/user/update/" + name;
+      task[OfItem(key::kItemLength, i)] = uint64_t{items[i].size()};
+      task[OfItem(key::kItemTransferred, i)] = uint64_t{0};
+      WriteFile(Host("update/" + name + suffix), std::string(items[i].size(), '\0'));
+      total += items[i].size();
+    }
+    task[key::kItemCount] = static_cast<uint32_t>(items.size());
+    task[key::kTotalLength] = total;
+    return task;
+  }
+
+  std::set<std::string> Names() const {
+    std::set<std::string> names;
+    for (const auto& file : fs::directory_iterator(Host("update"))) {
+      names.insert(file.path().filename());
+    }
+    return names;
+  }
+  bool Holds(const std::string& name, const std::string& bytes) const {
+    return ReadFile(Host("update/" + name)) == bytes;
+  }
+
+  const std::string small_ = RandomBytes(300'000);
+};
+
+TEST_F(SystemUpdateTest, GoesOnFromTheSavedCountAndRenamesAtTheEnd) {
+  const std::string large = RandomBytes(3'000'000);
+  Store(Update({small_, large, ""}));
+  server_.Put("b", large, 20 << 16);
+  EXPECT_EQ(RunUntil(small_.size() + (20 << 16)), kInterrupted);
+  EXPECT_THAT(Names(), ElementsAre("a.net.temp", "b.net.temp", "c.net.temp"));
+  EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + (17 << 16));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("a@0", "b@0"));
+
+  engine_->Restart();
+  server_.Put("b", large);
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1114112", "c@0"));
+  EXPECT_THAT(Names(), ElementsAre("a", "b", "c"));
+  EXPECT_TRUE(Holds("a", small_) && Holds("b", large));
+  EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + large.size());
+  EXPECT_EQ(CountInLog("averageRate : "), 2u);
+
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre());
+}
+
+TEST_F(SystemUpdateTest, ASourceThatEndsEarlyIsNeverHandedOver) {
+  Store(Update({small_}));
+  server_.Put("a", small_.substr(0, 200'000));
+  EXPECT_EQ(Run(), "state 0, run state 2, error 8099003a");
+  EXPECT_EQ(server_.TakeRequests().size(), 3u);
+  EXPECT_THAT(Names(), ElementsAre("a.net.temp"));
+
+  server_.Put("a", small_);
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_TRUE(Holds("a", small_));
+}
+
+TEST_F(SystemUpdateTest, EndsWithoutTheServerAfterAStopAmongTheRenames) {
+  for (const std::string renamed : {"", "a", "ab"}) {
+    fs::remove_all(Host("update"));
+    StoredTask task = Update({"first", "second"});
+    task[key::kRunState] = 2;
+    task[key::kCurrentItem] = 1;
+    task[OfItem(key::kItemTransferred, 1)] = uint64_t{6};
+    WriteFile(Host("update/a.net.temp"), "first");
+    WriteFile(Host("update/b.net.temp"), "second");
+    WriteFile(Host("update/b"), "an older update");
+    for (const char name : renamed) {
+      const std::string path = Host("update/").string() + name;
+      fs::rename(path + ".net.temp", path);
+    }
+    Store(task);
+    EXPECT_EQ(Run(), kTransferred) << renamed;
+    EXPECT_EQ(CountInLog("try again"), 0u);
+    EXPECT_THAT(server_.TakeRequests(), ElementsAre());
+    EXPECT_THAT(Names(), ElementsAre("a", "b"));
+    EXPECT_TRUE(Holds("a", "first") && Holds("b", "second"));
+  }
+}
+
+TEST_F(SystemUpdateTest, ComesFromALocalFileToo) {
+  StoredTask task = Update({small_}, ".bd.temp");
+  task[key::kSourceType] = KRO_DREB_DOWNLOAD_SOURCE_USB;
+  task[key::kItemSource] = "/user/stick";
+  WriteFile(Host("stick"), small_);
+  Store(task);
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_TRUE(Holds("a", small_));
+  EXPECT_EQ(CountInLog("averageRate"), 0u);
+}
+
+TEST_F(SystemUpdateTest, OtherRunStatesTransferNothing) {
+  for (const auto& [run_state, outcome] : {std::pair(7, "state 0, run state 7, error 0"),
+                                           std::pair(4, "state 1, run state 4, error 0")}) {
+    StoredTask task = Update({small_});
+    task[key::kRunState] = run_state;
+    Store(task);
+    EXPECT_EQ(Run(), outcome);
+    EXPECT_THAT(server_.TakeRequests(), ElementsAre());
+  }
+}
+
+TEST_F(SystemUpdateTest, ThePlainDownloadWritesToItsDestinationsAndFinishes) {
+  Store(Update({small_}, ""));
+  engine_->manager().SetActivityFactory(
+      [](OruTask& task) { return std::make_unique<OruActDlBasic>(task); });
+  EXPECT_EQ(Run(), "state 3, run state 4, error 0");
+  EXPECT_TRUE(Holds("a", small_));
+}
+
+}  // namespace
+}  // namespace oru
