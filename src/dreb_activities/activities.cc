@@ -8,6 +8,8 @@
 #include "dreb_activities/fennox/act_fennox_emu.h"
 #include "dreb_activities/upload/act_up_savedata.h"
 #include "dreb_activities/upload/act_up_storage.h"
+#include "dreb_activities/download/file_download.h"
+#include "dreb_activities/download/package_kinds.h"
 
 namespace oru {
 namespace {
@@ -24,6 +26,11 @@ OruAct* Make(OruTask& task) {
 
 constexpr std::initializer_list<Row> kDownloads = {
     // By sub type.
+    {KRO_DREB_TASK_SUB_TYPE_SYSTEM_UPDATE, Make<OruActDlVog, OruTaskDownload>},
+    {KRO_DREB_TASK_SUB_TYPE_GAME, Make<OruActDlPkgGame, OruTaskDownload>},
+    {KRO_DREB_TASK_SUB_TYPE_ADD_ON, Make<OruActDlPkgGameAc, OruTaskDownload>},
+    {KRO_DREB_TASK_SUB_TYPE_PATCH, Make<OruActDlPkgGamePatch, OruTaskDownload>},
+    {KRO_DREB_TASK_SUB_TYPE_AUTOMATIC, Make<OruActDlPkgAuto, OruTaskDownload>},
 };
 
 constexpr std::initializer_list<Row> kUploads = {

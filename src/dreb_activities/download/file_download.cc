@@ -5,6 +5,7 @@
 
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/param/param_transaction.h"
+#include "dreb/base/http/http_url.h"
 #include "dreb/base/ut.h"
 #include "dreb/task_types/system_logger.h"
 #include "dreb/task_types/keys.h"
@@ -83,7 +84,7 @@ int32_t OruActDlBasic::TransferItem() {
   int32_t result = reader_->open(source.c_str(), progress_.transferred);
   if (result >= 0) result = file.Open(destination.c_str(), platform::kReadWrite);
   if (result >= 0 && file.SeekSet(progress_.transferred) < 0) result = kSeekFailed;
-  return result < 0 ? result : CopyBlocks(file, IsNetworkSource(source));
+  return result < 0 ? result : CopyBlocks(file, OruHttpUrl::IsWeb(source));
 }
 
 int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {

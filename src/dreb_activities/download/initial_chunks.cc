@@ -2,25 +2,12 @@
 
 #include <algorithm>
 
-#include "dreb/base/file/file_reader.h"
 #include "dreb/base/param/param_extraction.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/fennox/fennox_ut.h"
-#include "dreb/package/yn_resolver.h"
 #include "dreb/task_types/keys.h"
 
 namespace oru {
-
-int32_t LoadChunkTable(const orustring& path, const OruCancel& cancel,
-                       OruFennoxChunkResolver& resolver) {
-  OruFileReader reader(&cancel);
-  OruPkgInformation info;
-  int32_t result = reader.open(path.c_str(), 0);
-  if (result >= 0) result = OruYnResolver::GetPkgInfo(reader, info);
-  if (result >= 0 && !info.chunk_table.present) result = kNoChunkTable;
-  if (result >= 0) result = resolver.Load(reader, info.chunk_table.offset, info.chunk_table.size);
-  return result >= 0 && resolver.getChunkCount() == 0 ? kNoChunks : result;
-}
 
 int32_t InitialChunks::Fetch(const OruCancel& cancel) {
   OruFennox engine;

@@ -8,10 +8,6 @@
 
 namespace oru {
 
-// Of a package whose beginning is on the disk; kNoChunkTable if it has none.
-int32_t LoadChunkTable(const orustring& path, const OruCancel& cancel,
-                       OruFennoxChunkResolver& resolver);
-
 // Fetches the chunks of the task's to-do list, which at first are those that its scenario starts
 // with, and stores their loci.
 class InitialChunks : private OruFennoxPackageContext,

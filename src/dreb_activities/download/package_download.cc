@@ -7,6 +7,7 @@
 #include "common_lib/json/value.h"
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/ut.h"
+#include "dreb/bdcopy/bd_copy.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/stored_values.h"
@@ -24,11 +25,10 @@ namespace {
 using key::OfItem;
 
 int32_t CreateBitmap(const orustring& path, const OruPkgInformation& info) {
-  OruFennoxBitmap::CreateParam param = {.path = path, .package_size = info.package_size};
   orustring title_id;
   info.content_id.GetTitleId(title_id);
-  title_id.copy(param.title_id, sizeof param.title_id);
-  std::ranges::copy(info.digest, param.digest);
+  OruFennoxBitmap::CreateParam param = OruBdCopy::DescribeBitmap(title_id, info);
+  param.path = path;
   return OruFennoxBitmap::Create(param);
 }
 
@@ -74,7 +74,7 @@ int32_t OruActDlPkg::mainProcess() {
 
 orustring OruActDlPkg::QueryFor(const orustring& url) {
   orustring query;
-  if (IsNetworkSource(url)) getCdnQuery(url, query);
+  getCdnQuery(url, query);
   return query;
 }
 

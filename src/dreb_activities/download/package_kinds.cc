@@ -13,7 +13,6 @@
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/task_path_util.h"
 #include "dreb_activities/download/download_error.h"
-#include "dreb_activities/download/initial_chunks.h"
 #include "dreb_activities/download/package_jobs.h"
 #include "dreb_activities/download/pkg_installer.h"
 
@@ -132,7 +131,8 @@ int32_t OruActDlPkgGame::preInstall(const orustring&, const orustring& path) {
   OruFennoxBitmap bitmap;
   orustring bitmap_path;
   bool sequential_only = false;
-  int32_t result = LoadChunkTable(path, cancel_, resolver);
+  OruPkgInformation info;
+  int32_t result = OruFennoxUT::LoadPackage(path, info, resolver, &cancel_);
   if (result >= 0) result = Paths::ChangeExtensionForFennoxBitmap(path, bitmap_path);
   if (result >= 0) result = bitmap.open(bitmap_path.c_str());
   if (result >= 0) result = getValue(key::kSequentialOnly, sequential_only, false);

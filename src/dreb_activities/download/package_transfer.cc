@@ -6,6 +6,8 @@
 
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/base/ut.h"
+#include "dreb/fennox/fennox_ut.h"
+#include "dreb/package/yn_resolver.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/stored_values.h"
 #include "dreb/task_types/task_path_util.h"
@@ -114,7 +116,8 @@ bool PackageTransfer::IsChunkOrderDue() const {
 
 int32_t PackageTransfer::CopyInChunkOrder() {
   OruFennoxChunkResolver resolver;
-  int32_t result = LoadChunkTable(path_, cancel_, resolver);
+  OruPkgInformation info;
+  int32_t result = OruFennoxUT::LoadPackage(path_, info, resolver, &cancel_);
   if (result < 0) return result;
   uint64_t before = 0, after = 0;
   bitmap_.GetBits(before);

@@ -11,6 +11,7 @@
 #include <cstdint>
 
 #include "dreb/base/file/output_stream.h"
+#include "dreb/base/reader.h"
 #include "dreb/task_types/progress_updater.h"
 #include "dreb/task_types/system_logger.h"
 #include "dreb/engine/task.h"
