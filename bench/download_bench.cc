@@ -4,6 +4,7 @@
 //   bench/run download
 #include <curl/curl.h>
 
+#include "common_lib/json/json_manager.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb_activities/activities.h"
 #include "lab/ca_list.h"
@@ -99,6 +100,7 @@ TEST(Benchmark, Downloads) {
   fs::resize_file(device.folder() / "web/files/app.pkg", kSize);
   const auto server = lab::WebServer::Nginx(device.folder() / "web", lab::ListedAuthority(0));
   kroRegMgrModuleStart();
+  jsonInit();
   ASSERT_EQ(netInit(), 0);
   {
     RunningEngine engine(oru::CreateActivity);

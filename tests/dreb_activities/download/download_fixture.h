@@ -7,6 +7,7 @@
 #include <mutex>
 #include <optional>
 
+#include "common_lib/json/json_manager.h"
 #include "dreb_activities/activities.h"
 #include "lab/network_lab.h"
 #include "net/module/net_module.h"
@@ -75,8 +76,9 @@ class DownloadTest : public testing::Test {
   DownloadTest() {
     MakeSampleDevice(device_, StaticEthernet("10.7.0.7"));
     kroRegMgrModuleStart();
+    jsonInit();
     EXPECT_EQ(netInit(), 0);
-    EXPECT_TRUE(Eventually([] {
+    EXPECT_TRUE(PassTimeUntil(std::chrono::milliseconds(100), [] {
       int32_t state = 0;
       return kroNetCtlGetStateHul(&state) == 0 && state == KRO_NET_CTL_STATE_IPOBTAINED;
     }));

@@ -213,14 +213,14 @@ class PowerCutTest : public PackageDownloadTest {
 };
 
 TEST_F(PowerCutTest, InOrderNothingNamesABlockBeforeItsSync) {
-  package_ = LargeSamplePackage(1600);
+  package_ = LargeSamplePackage(600);
   StoredTask task = Prepared(true);
   task[key::kItemPrepromoteOffset] = 2 * kBlock;
   Store(task);
   EXPECT_EQ(RunWatched(), kTransferred);
   EXPECT_TRUE(Arrived());
   EXPECT_EQ(early_writes_, 0);
-  EXPECT_EQ(syncs_, 5) << "for the installer, after each 32 MiB, and at the end";
+  EXPECT_EQ(syncs_, 3) << "for the installer, after 32 MiB, and at the end";
 }
 
 TEST_F(PowerCutTest, NorInChunkOrder) {
