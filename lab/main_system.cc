@@ -81,9 +81,9 @@ bool Follow(const SampleTransfer& transfer, KroDrebTaskId id, const sigset_t& st
     Check("ask for the progress", kroDrebGetTaskProgress(id, &now));
     if (now.total_transferred != shown) {
       shown = now.total_transferred;
-      fprintf(stderr, "\r%s: %3" PRIu64 " %%, %" PRIu64 " of %" PRIu64 " KiB ", transfer.name.data(),
-              100 * shown / std::max<uint64_t>(now.total_length, 1), shown >> 10,
-              now.total_length >> 10);
+      fprintf(stderr, "\r%s: %3" PRIu64 " %%, %" PRIu64 " of %" PRIu64 " KiB ",
+              transfer.name.data(), 100 * shown / std::max<uint64_t>(now.total_length, 1),
+              shown >> 10, now.total_length >> 10);
     }
     const KroDrebTaskState state = oru::ProgressWord::State::Of(now.word);
     if (state == KRO_DREB_TASK_STATE_STOPPED || state == KRO_DREB_TASK_STATE_FINISHED) {
@@ -110,7 +110,8 @@ int Compare(const SampleTransfer& transfer) {
 
 int main(int argc, char** argv) {
   const auto transfers = lab::SampleTransfers();
-  const auto transfer = std::ranges::find(transfers, argc == 2 ? argv[1] : "", &SampleTransfer::name);
+  const auto transfer =
+      std::ranges::find(transfers, argc == 2 ? argv[1] : "", &SampleTransfer::name);
   if (transfer == transfers.end() || !std::filesystem::exists("/run/online_service")) {
     fputs("Start this program through lab/main_system.\n", stderr);
     return 2;

@@ -128,12 +128,20 @@ int32_t AddPhoto(KroDrebTaskId& id) {
 
 std::span<const SampleTransfer> SampleTransfers() {
   static const SampleTransfer kTransfers[] = {
-      {"update", KRO_DREB_TASK_TYPE_DOWNLOAD, PublishUpdate, AddUpdate,
+      {"update",
+       KRO_DREB_TASK_TYPE_DOWNLOAD,
+       PublishUpdate,
+       AddUpdate,
        {{kSystem, "system.vog"}, {kRecovery, "recovery.vog"}}},
-      {"package", KRO_DREB_TASK_TYPE_DOWNLOAD,
-       [] { Publish("app.pkg", LargeSamplePackage(kPackageBlocks)); }, AddPackage,
+      {"package",
+       KRO_DREB_TASK_TYPE_DOWNLOAD,
+       [] { Publish("app.pkg", LargeSamplePackage(kPackageBlocks)); },
+       AddPackage,
        {{kDownloadedGame, "app.pkg"}}},
-      {"play", KRO_DREB_TASK_TYPE_FENNOX, [] { Publish("app.pkg", SamplePackage()); }, AddPlay,
+      {"play",
+       KRO_DREB_TASK_TYPE_FENNOX,
+       [] { Publish("app.pkg", SamplePackage()); },
+       AddPlay,
        {{kInstalledGame, "app.pkg"}}},
       {"photo", KRO_DREB_TASK_TYPE_UPLOAD, [] {}, AddPhoto, {{kPhoto, "photo.jpg"}}},
   };

@@ -19,7 +19,7 @@ struct SampleTransfer {
 
   std::string_view name;
   KroDrebTaskType type;
-  // Gives the service its files. It has none after its start.
+  // Gives the service its files. They are the same each time.
   void (*publish)();
   // Makes the task and the files that it begins with. The engine is started.
   int32_t (*add_task)(KroDrebTaskId& id);

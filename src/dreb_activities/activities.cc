@@ -3,13 +3,13 @@
 #include <initializer_list>
 
 #include "dreb/engine/task_fennox.h"
+#include "dreb_activities/download/file_download.h"
+#include "dreb_activities/download/package_kinds.h"
 #include "dreb_activities/fennox/act_fennox.h"
 #include "dreb_activities/fennox/act_fennox_bd_copy.h"
 #include "dreb_activities/fennox/act_fennox_emu.h"
 #include "dreb_activities/upload/act_up_savedata.h"
 #include "dreb_activities/upload/act_up_storage.h"
-#include "dreb_activities/download/file_download.h"
-#include "dreb_activities/download/package_kinds.h"
 
 namespace oru {
 namespace {

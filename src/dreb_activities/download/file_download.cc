@@ -4,11 +4,11 @@
 #include <cstdio>
 
 #include "dreb/base/file/file_ut.h"
-#include "dreb/base/param/param_transaction.h"
 #include "dreb/base/http/http_url.h"
+#include "dreb/base/param/param_transaction.h"
 #include "dreb/base/ut.h"
-#include "dreb/task_types/system_logger.h"
 #include "dreb/task_types/keys.h"
+#include "dreb/task_types/system_logger.h"
 #include "dreb_activities/download/run_state.h"
 #include "dreb_activities/download/source.h"
 #include "platform/file.h"

@@ -3,8 +3,8 @@
 
 #include <cstdint>
 
-#include "dreb/task_types/progress_updater.h"
 #include "dreb/fennox/context.h"
+#include "dreb/task_types/progress_updater.h"
 
 namespace oru {
 

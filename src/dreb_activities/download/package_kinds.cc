@@ -7,10 +7,10 @@
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/app_ut.h"
-#include "dreb/task_types/system_logger.h"
 #include "dreb/engine/task_manager.h"
 #include "dreb/fennox/fennox_ut.h"
 #include "dreb/task_types/keys.h"
+#include "dreb/task_types/system_logger.h"
 #include "dreb/task_types/task_path_util.h"
 #include "dreb_activities/download/download_error.h"
 #include "dreb_activities/download/package_jobs.h"
@@ -106,7 +106,8 @@ int32_t OruActDlPkgGame::onPkgInformationFixed(uint32_t item, const OruPkgInform
   {
     OruParamTransaction values(task_.id());
     if (const int32_t error = values.open(); error < 0) return error;
-    if (info.value_7c != 0) values.set(key::OfItem(key::kItemPrepromoteOffset, item), info.value_7c);
+    if (info.value_7c != 0)
+      values.set(key::OfItem(key::kItemPrepromoteOffset, item), info.value_7c);
     if (const auto& table = info.chunk_table; table.present) {
       values.set(key::OfItem(key::kItemChunkOrderOffset, item), table.offset + table.size);
     }

@@ -107,7 +107,8 @@ TEST_F(PackageDownloadTest, AnAutomaticOneBecomesAGameAndStopsAtThePreallocation
   std::string manifest = Text(key::kItemManifest);
   std::erase(manifest, '\\');
   EXPECT_EQ(manifest, R"({"numberOfSplitFiles":1,"pieces":[{"fileOffset":0,"fileSize":1048576,)"
-                      R"("url":")" + url + R"("}]})");
+                      R"("url":")" +
+                          url + R"("}]})");
 }
 
 TEST_F(PackageDownloadTest, RefusesWhatIsNotTheTasksPackage) {
@@ -284,9 +285,14 @@ class UnlockedPatch : public OruActDlPkgGamePatch {
 };
 
 TEST_F(PackageDownloadTest, APatchThatIsNotAppliedComesBackFromItsStage) {
-  const std::string both = Changed(
-      package_, {{0x10, 3}, {0x2020, 0x80}, {0x2030, 0x3000}, {0x2034, 0x180}, {0x2040, 0x1008},
-                 {0x2050, 0x4000}, {0x2054, 0x400}, {0x3000, 0xd2560100}});
+  const std::string both = Changed(package_, {{0x10, 3},
+                                              {0x2020, 0x80},
+                                              {0x2030, 0x3000},
+                                              {0x2034, 0x180},
+                                              {0x2040, 0x1008},
+                                              {0x2050, 0x4000},
+                                              {0x2054, 0x400},
+                                              {0x3000, 0xd2560100}});
   const std::string patch = Changed(both, {{0x78, 1 << 30}, {0x301c, 0x402}, {0x3140, 7}});
   WriteFile(Host("app/KXTA00001/app.pkg"), Changed(both, {{0x301c, 2}, {0x3020, 7}}));
   WriteFile(Host("patch/KXTA00001/patch.fbm.backup"), "of an older patch");
