@@ -247,7 +247,7 @@ TEST_F(NetworkInstallTest, TheGameMayAskWhileRunsComeAndGo) {
       manager().GameWillStart(kTitle);
       task().Enqueue();
       BeginRun();
-      Eventually([&, before = answers.load()] { return answers > before + round % 20; });
+      Eventually([&, before = answers.load()] { return answers > before + round; });
       task().Cancel();
       manager().GameStopped(kTitle);
       EndOfRun();
