@@ -8,7 +8,6 @@
 #include "dreb/package/yn_util.h"
 #include "dreb_activities/activities.h"
 #include "lab/network_lab.h"
-#include "net/module/net_module.h"
 #include "net/netctl/netctl.h"
 #include "support/bytes.h"
 #include "support/code.h"
@@ -18,7 +17,6 @@
 #include "support/running_manager.h"
 #include "support/stored_task.h"
 #include "support/web_services.h"
-#include "system/kernel/process.h"
 #include "yn/savedata/savedata_upload.h"
 
 namespace oru {
@@ -49,18 +47,16 @@ bool HasAddress() {
 class UploadTest : public testing::Test {
  protected:
   void SetUp() override {
-    SettingChanges settings = StaticEthernet("10.7.0.50");
-    settings.merge(SettingChanges{{"AccessPointEnabled", "0"}, {"UpdateCheck", "0"}});
-    MakeSignedInDevice(device_, {Anna()}, settings);
-    kroKernelRyxInit();
-    ASSERT_EQ(netInit(), 0);
+    MakeSignedInDevice(device_, {Anna()}, StaticEthernet("10.7.0.50"));
     StartBelowManager();
+    ASSERT_EQ(kroNetCtlInitHul(0x8000, 20, 0x8000, 20, nullptr), 0);
+    ASSERT_EQ(kroNetCtlConnectHul(), 0);
     engine_.emplace(CreateActivity);
     ASSERT_TRUE(Eventually(HasAddress));
   }
   void TearDown() override {
     engine_.reset();
-    netTerm();
+    kroNetCtlTermHul();
   }
 
   // The calls below are about the task that was added last.
