@@ -306,6 +306,25 @@ TEST_F(PushClientTest, FollowsTheCable) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
+// The address outlives a lost Wi-Fi link, so no new one announces the link's return.
+TEST_F(PushClientTest, TriesAtOnceWhenTheWifiLinkIsBack) {
+  MakeSignedInDevice(device_, {Anna()}, {{"NetworkDevice", "1"}, {"AccessPointEnabled", "0"}});
+  service_->Misbehave("server", "status-500");
+  Start();
+  ASSERT_TRUE(AwaitsRetry(1));
+  platform::PassTime(1s);
+  ASSERT_TRUE(AwaitsRetry(2)) << "the quick attempt is spent";
+  service_->Behave();
+
+  lab::Run("ip -n world link set ap0 down");
+  ASSERT_TRUE(Eventually([] {
+    int32_t state;
+    return kroNetCtlGetStateHul(&state) == 0 && state != KRO_NET_CTL_STATE_IPOBTAINED;
+  }));
+  lab::Run("ip -n world link set ap0 up");
+  EXPECT_EQ(service_->Await("bind").size(), 1u);
+}
+
 TEST_F(PushClientTest, TellsAFalseServerNothing) {
   Connect();
   const lab::Credential listed = lab::ListedAuthority(0);
