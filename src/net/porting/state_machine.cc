@@ -127,6 +127,10 @@ Event StateMachine::WaitIdle() {
 
 Event StateMachine::WaitForRequestOrRetry() {
   for (;;) {
+    if (!retry_mode()) {
+      events_.Wait(kIdleEvents | kScanRequest);
+      UpdateEnabled();
+    }
     if (const Event event = WaitSlice(kIdleEvents)) return event;
     const bool was_enabled = enabled_;
     UpdateEnabled();

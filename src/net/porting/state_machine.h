@@ -4,7 +4,8 @@
 // state 0.
 //
 // Waits go in slices of 100 ms. A request ends a slice at once; the link and the setting that
-// enables the machine are looked at after each.
+// enables the machine are looked at after each. A machine that neither runs nor is in retry mode
+// sleeps until the next request.
 //
 // Locks, in their order: the callback table's, the socket layer's, `lock`, the event flag's. So
 // nobody calls the socket layer while holding `lock`.
