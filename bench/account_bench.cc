@@ -1,17 +1,14 @@
 // The account manager with sixteen users and the lab's online service: its cached answers beside a
 // hash table under a mutex, a new token beside libcurl making the same two requests, and the peak
 // of its heap. The ratios are those of processor time.
-#include <curl/curl.h>
-
 #include <future>
 #include <list>
 #include <mutex>
 #include <unordered_map>
 
-#include "lab/ca_list.h"
+#include "curl_token_client.h"
 #include "lab/online_service.h"
 #include "peer_ratio.h"
-#include "platform/deployment.h"
 #include "support/running_manager.h"
 #include "yn_manager/data/memory.h"
 
@@ -101,35 +98,8 @@ void NewToken(benchmark::State& state) {
 }
 
 void NewTokenByCurl(benchmark::State& state) {
-  std::string authority = lab::ListedAuthority(0).certificate;
-  curl_blob root = {authority.data(), authority.size(), CURL_BLOB_COPY};
-  const std::string form = std::string("scope=wek%3Aryx&grant_type=refresh_token&refresh_token=") +
-                           lab::kAnnasRefreshToken +
-                           "&client_id=4f2d8c61-0e3b-47a9-9c15-d7e2a08b36f4&client_secret=" +
-                           std::string(*platform::DeployedText("coprocessor_client_secret"));
-  CURL* const curl = curl_easy_init();
-  curl_easy_setopt(curl, CURLOPT_CAINFO_BLOB, &root);
-  curl_easy_setopt(curl, CURLOPT_CAINFO, nullptr);
-  curl_easy_setopt(curl, CURLOPT_PROXY, "");
-  curl_easy_setopt(curl, CURLOPT_FORBID_REUSE, 1L);
-  curl_easy_setopt(curl, CURLOPT_SSL_SESSIONID_CACHE, 0L);
-  curl_easy_setopt(curl, CURLOPT_FAILONERROR, 1L);
-  curl_easy_setopt(curl, CURLOPT_XOAUTH2_BEARER, lab::kAnnasAccessToken);
-  curl_easy_setopt(curl, CURLOPT_HTTPAUTH, CURLAUTH_BEARER);
-  curl_easy_setopt(
-      curl, CURLOPT_WRITEFUNCTION, +[](char*, size_t, size_t size) { return size; });
-  curl_slist* const hosts = curl_slist_append(nullptr, "::10.7.0.1:");
-  curl_easy_setopt(curl, CURLOPT_CONNECT_TO, hosts);
-  for (auto _ : state) {
-    curl_easy_setopt(curl, CURLOPT_URL, "https://auth.yn.online.lab/2.0/oauth/token");
-    curl_easy_setopt(curl, CURLOPT_POSTFIELDS, form.c_str());
-    Check(curl_easy_perform(curl) == CURLE_OK);
-    curl_easy_setopt(curl, CURLOPT_URL, "https://api.yn.online.lab/vl/api/v1/users/me/info");
-    curl_easy_setopt(curl, CURLOPT_HTTPGET, 1L);
-    Check(curl_easy_perform(curl) == CURLE_OK);
-  }
-  curl_easy_cleanup(curl);
-  curl_slist_free_all(hosts);
+  CurlTokenClient curl;
+  for (auto _ : state) Check(curl.NewToken());
 }
 
 BENCHMARK(LookUp)->Name("ours/look-up by online id");

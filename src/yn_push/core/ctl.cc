@@ -155,7 +155,8 @@ std::shared_ptr<Context> Ctl::GetContext() {
 
 // A connection whose cable is pulled gets no error of its own, so its end has to come from here.
 // Any way back counts: a Wi-Fi link returns to the address that it had.
-void Ctl::LibNetCtlCallback(int32_t old_state, int32_t new_state, int32_t, int32_t, int32_t, void*) {
+void Ctl::LibNetCtlCallback(int32_t old_state, int32_t new_state, int32_t, int32_t, int32_t,
+                            void*) {
   if (new_state == old_state) return;
   if (new_state == KRO_NET_CTL_STATE_IPOBTAINED) PostToInstance(Command::CMD_UPDATE_USER_STATUS);
   if (old_state == KRO_NET_CTL_STATE_IPOBTAINED) PostToInstance(Command::CMD_NETWORK_LOST);
