@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
-#include <sstream>
 #include <string>
+#include <utility>
 
 #include "dreb/base/file/file_reader.h"
 #include "dreb/base/file/file_ut.h"
@@ -21,10 +21,10 @@ namespace {
 using namespace oru;
 
 const std::filesystem::path kServiceFolder = "/run/online_files";
-constexpr uint64_t kSystemSize = 4 << 20;
-constexpr uint64_t kRecoverySize = 28 << 20;
+constexpr uint64_t kSystemSize = 1 << 20;
+constexpr uint64_t kRecoverySize = 16 << 20;
 // Large enough for a resume to show: a package's blocks are recorded every 32 MiB.
-constexpr uint64_t kPackageBlocks = 1280;
+constexpr uint64_t kPackageBlocks = 1056;
 
 constexpr char kSystem[] = "/user/update/system.vog";
 constexpr char kRecovery[] = "/user/update/recovery.vog";
@@ -149,12 +149,15 @@ std::span<const SampleTransfer> SampleTransfers() {
 }
 
 bool IsEqual(const SampleTransfer::Copy& copy) {
-  std::ostringstream theirs;
-  theirs << std::ifstream(kServiceFolder / copy.at_service).rdbuf();
-  std::string ours(theirs.view().size() + 1, '\0');
-  uint64_t count = 0;
-  return OruFileReader(copy.on_device, nullptr).read(ours.data(), ours.size(), &count) == 0 &&
-         theirs.view() == std::string_view(ours.data(), count);
+  std::ifstream theirs(kServiceFolder / copy.at_service);
+  OruFileReader ours(copy.on_device, nullptr);
+  std::string their_block(kPackageBlock, '\0'), our_block = their_block;
+  for (uint64_t count = 1; count > 0;) {
+    theirs.read(their_block.data(), kPackageBlock);
+    if (ours.read(our_block.data(), kPackageBlock, &count) < 0) return false;
+    if (std::cmp_not_equal(count, theirs.gcount()) || our_block != their_block) return false;
+  }
+  return true;
 }
 
 }  // namespace lab

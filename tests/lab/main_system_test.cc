@@ -32,8 +32,9 @@ class MainSystemTest : public testing::Test {
   }
 
   bool IsServicesFile(const std::filesystem::path& file) const {
-    const std::string theirs = ReadFile("/run/online_files" / file.filename());
-    return !theirs.empty() && ReadFile(device_.user_partition() / file) == theirs;
+    const std::string command = "cmp " + (device_.user_partition() / file).string() +
+                                " /run/online_files/" + file.filename().string();
+    return system(command.c_str()) == 0;
   }
   std::string LastFileRequest() const { return service_.Requests("file").back().headers; }
   std::string Log() const { return ReadFile(device_.folder() / "log"); }
@@ -43,24 +44,24 @@ class MainSystemTest : public testing::Test {
 };
 
 TEST_F(MainSystemTest, ASystemUpdateThatIsKilledGoesOnFromItsSavedCount) {
-  StopHalfWay("update", " 18432 of ", SIGKILL, -SIGKILL);
+  StopHalfWay("update", " 9216 of ", SIGKILL, -SIGKILL);
   Complete("update");
   EXPECT_EQ(service_.Requests("file").size(), 3u);
-  EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=" + std::to_string(13 * 17 << 16) + "-"));
+  EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=" + std::to_string(7 * 17 << 16) + "-"));
   EXPECT_TRUE(IsServicesFile("update/system.vog"));
   EXPECT_TRUE(IsServicesFile("update/recovery.vog"));
   EXPECT_FALSE(exists(device_.user_partition() / "update/recovery.vog.net.temp"));
 }
 
-TEST_F(MainSystemTest, APackageGoesOnAfterAKillAndAfterAStop) {
-  StopHalfWay("package", " 40960 of ", SIGKILL, -SIGKILL);
-  StopHalfWay("package", " 40960 of ", SIGINT, 130);
-  EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=33554432-"));
+TEST_F(MainSystemTest, APackageThatIsKilledGoesOnFromItsBitmap) {
+  StopHalfWay("package", " 33792 of ", SIGKILL, -SIGKILL);
   Complete("package");
+  EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=33554432-"));
   EXPECT_TRUE(IsServicesFile("download/app.pkg"));
 }
 
-TEST_F(MainSystemTest, AGameThatIsPlayedGetsAllItsChunks) {
+TEST_F(MainSystemTest, AGameThatIsPlayedGetsAllItsChunksAlsoAfterAStop) {
+  StopHalfWay("play", " of 1024 ", SIGINT, 130);
   const std::jthread clock([&](std::stop_token stop) {
     for (; !stop.stop_requested(); std::this_thread::sleep_for(30ms)) device_.PassTime(1s);
   });
