@@ -64,6 +64,7 @@ set(RYX_FOLDERS
     shell/ryx_core/libbym
     shell/ryx_core)
 
+# A few are tested through the folders that use them, and have none in tests/.
 function(add_ryx_folders)
   foreach(folder IN LISTS RYX_FOLDERS)
     file(GLOB exists CONFIGURE_DEPENDS ${folder}/CMakeLists.txt)
