@@ -8,8 +8,8 @@
 
 #include "dreb/base/base_fixture.h"
 #include "dreb/fennox/fennox_ut.h"
+#include "lab/sample_package.h"
 #include "peer_ratio.h"
-#include "support/sample_package.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "dreb/engine/task_manager.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb/task_types/keys.h"
-#include "tests/support/sample_package.h"
+#include "lab/sample_package.h"
 
 namespace lab {
 namespace {

@@ -8,6 +8,8 @@
 #include <fstream>
 #include <map>
 
+#include "base/text.h"
+
 namespace platform {
 namespace {
 
@@ -22,13 +24,6 @@ struct Device {
   _exit(1);
 }
 
-std::string Trimmed(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r";
-  const size_t first = text.find_first_not_of(kBlanks);
-  if (first == text.npos) return {};
-  return std::string(text.substr(first, text.find_last_not_of(kBlanks) - first + 1));
-}
-
 Device* Load() {
   const char* folder = getenv("RYX_DEVICE");
   if (folder == nullptr || *folder == '\0') Refuse("There is no device.");
@@ -40,8 +35,9 @@ Device* Load() {
   std::ifstream conf(device->folder + "/device.conf");
   for (std::string line; std::getline(conf, line);) {
     const size_t equals = line.find('=');
-    if (equals == line.npos || Trimmed(line).front() == '#') continue;
-    device->settings[Trimmed(line.substr(0, equals))] = Trimmed(line.substr(equals + 1));
+    if (equals == line.npos || base::TrimWhiteSpace(line).front() == '#') continue;
+    const std::string name(base::TrimWhiteSpace(line.substr(0, equals)));
+    device->settings[name] = base::TrimWhiteSpace(line.substr(equals + 1));
   }
   return device;
 }

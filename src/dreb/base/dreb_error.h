@@ -36,7 +36,6 @@ constexpr int32_t kNoNetwork = base::ErrorCode(0x80990045);
 constexpr int32_t kBadData = base::ErrorCode(0x80990050);
 constexpr int32_t kSeekFailed = base::ErrorCode(0x80990051);
 constexpr int32_t kWriteFailed = base::ErrorCode(0x80990054);
-constexpr int32_t kNoChunks = base::ErrorCode(0x8099005e);
 
 // What an activity asks of its executor.
 constexpr int32_t kStopQuietly = base::ErrorCode(0x80990081);  // all that can be done here is done

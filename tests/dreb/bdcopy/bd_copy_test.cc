@@ -4,7 +4,7 @@
 #include "dreb/base/base_fixture.h"
 #include "dreb/bdcopy/bd_copy_bitmap.h"
 #include "dreb/fennox/fennox_error.h"
-#include "support/sample_package.h"
+#include "lab/sample_package.h"
 
 namespace oru {
 namespace {

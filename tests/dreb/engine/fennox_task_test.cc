@@ -1,7 +1,7 @@
 // A title's task between the game and the activity.
 #include "dreb/engine/run_fixture.h"
+#include "lab/sample_package.h"
 #include "support/inbox.h"
-#include "support/sample_package.h"
 
 namespace oru {
 namespace {

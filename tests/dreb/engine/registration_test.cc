@@ -4,8 +4,8 @@
 #include "dreb/engine/job_manager.h"
 #include "dreb/engine/job_truncate.h"
 #include "dreb/engine/run_fixture.h"
+#include "lab/sample_package.h"
 #include "support/inbox.h"
-#include "support/sample_package.h"
 
 namespace oru {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "base/hex.h"
 #include "dreb/base/base_fixture.h"
-#include "support/sample_package.h"
+#include "lab/sample_package.h"
 
 namespace oru {
 namespace {

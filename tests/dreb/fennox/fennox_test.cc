@@ -8,7 +8,7 @@
 #include "dreb/base/file/file_reader.h"
 #include "dreb/base/xml.h"
 #include "dreb/fennox/fennox_ut.h"
-#include "support/sample_package.h"
+#include "lab/sample_package.h"
 
 namespace oru {
 namespace {

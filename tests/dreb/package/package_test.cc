@@ -9,7 +9,7 @@
 #include "dreb/base/base_fixture.h"
 #include "dreb/package/multipackage_reader.h"
 #include "dreb/package/yn_resolver.h"
-#include "support/sample_package.h"
+#include "lab/sample_package.h"
 
 namespace oru {
 namespace {

@@ -4,7 +4,7 @@
 #include "dreb_activities/download/download_fixture.h"
 #include "dreb_activities/download/package_jobs.h"
 #include "dreb_activities/download/package_kinds.h"
-#include "support/sample_package.h"
+#include "lab/sample_package.h"
 #include "support/system_calls.h"
 
 namespace oru {

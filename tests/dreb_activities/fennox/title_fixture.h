@@ -8,11 +8,11 @@
 
 #include "dreb/fennox/bitmap.h"
 #include "dreb_activities/activities.h"
+#include "lab/sample_package.h"
 #include "support/code.h"
 #include "support/eventually.h"
 #include "support/output.h"
 #include "support/running_engine.h"
-#include "support/sample_package.h"
 #include "support/stored_task.h"
 
 namespace oru {
