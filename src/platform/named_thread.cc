@@ -8,7 +8,7 @@
 namespace platform {
 namespace {
 
-struct Work {
+struct NamedWork {
   const Thread* thread;
   std::function<void()> body;
 };
@@ -16,7 +16,7 @@ struct Work {
 thread_local const Thread* current_thread = nullptr;
 
 void* Run(void* argument) {
-  const std::unique_ptr<Work> work(static_cast<Work*>(argument));
+  const std::unique_ptr<NamedWork> work(static_cast<NamedWork*>(argument));
   current_thread = work->thread;
   work->body();
   return nullptr;
@@ -30,7 +30,7 @@ int32_t Thread::Start(const char* name, std::function<void()> body, Options opti
   pthread_attr_init(&attributes);
   SetStackSize(&attributes, options.stack_size);
   SetPriority(&attributes, options.priority);
-  auto* const work = new Work{this, std::move(body)};
+  auto* const work = new NamedWork{this, std::move(body)};
   joinable_ = true;  // before there is a thread that may destroy this object
   const int32_t error = CreateThread(&id_, &attributes, Run, work, name);
   pthread_attr_destroy(&attributes);

@@ -9,14 +9,14 @@ namespace {
 
 using State = std::atomic<int32_t>;
 
-struct Device {
+struct PoweredDevice {
   State power;
   State status;
   State mode;
 };
 
-Device usb_port = {0, 0, 0};
-Device disk = {1, 1, 0};
+PoweredDevice usb_port = {0, 0, 0};
+PoweredDevice disk = {1, 1, 0};
 
 State failures[static_cast<int>(PowerCall::kGetPowerInfo) + 1];
 
@@ -34,28 +34,28 @@ int32_t With(int32_t device, PowerCall call, Action action) {
 }  // namespace
 
 int32_t SetUsbStatus(int32_t device, int32_t status) {
-  return With(device, PowerCall::kSetUsbStatus, [=](Device& it) { it.status = status; });
+  return With(device, PowerCall::kSetUsbStatus, [=](PoweredDevice& it) { it.status = status; });
 }
 
 int32_t GetUsbStatus(int32_t device, int32_t* status) {
   return With(device, PowerCall::kGetUsbStatus,
-              [=](const Device& it) { *status = it.power == 0 ? 0 : it.status.load(); });
+              [=](const PoweredDevice& it) { *status = it.power == 0 ? 0 : it.status.load(); });
 }
 
 int32_t SetUsbMode(int32_t device, int32_t mode) {
-  return With(device, PowerCall::kSetUsbMode, [=](Device& it) { it.mode = mode; });
+  return With(device, PowerCall::kSetUsbMode, [=](PoweredDevice& it) { it.mode = mode; });
 }
 
 int32_t GetUsbMode(int32_t device, int32_t* mode) {
-  return With(device, PowerCall::kGetUsbMode, [=](const Device& it) { *mode = it.mode; });
+  return With(device, PowerCall::kGetUsbMode, [=](const PoweredDevice& it) { *mode = it.mode; });
 }
 
 int32_t SetUsbPower(int32_t device, int32_t on) {
-  return With(device, PowerCall::kSetUsbPower, [=](Device& it) { it.power = on; });
+  return With(device, PowerCall::kSetUsbPower, [=](PoweredDevice& it) { it.power = on; });
 }
 
 int32_t SetDiskPower(int32_t on) {
-  return With(kDisk, PowerCall::kSetDiskPower, [=](Device& it) { it.power = on; });
+  return With(kDisk, PowerCall::kSetDiskPower, [=](PoweredDevice& it) { it.power = on; });
 }
 
 int32_t RequestDiskSmart() { return Result(PowerCall::kRequestDiskSmart); }

@@ -8,7 +8,7 @@
 namespace AbstractStorage {
 namespace {
 
-constexpr GraphProperty kProperties[] = {
+constexpr GraphProperty kContentProperties[] = {
     {"title", "name"},
     {"from/id", "from/id"},
     {"from/name", "from/name"},
@@ -80,7 +80,7 @@ int32_t FacebookContent::DescribeUploaded(const Metadata* request, Metadata& out
   kro::Json::Value object;
   if (const int32_t result = LookUpObject(attributes_, path_, object); result < 0) return result;
   if (request != nullptr) return kNotSupported;
-  for (const GraphProperty& property : kProperties) property.Report(object, output);
+  for (const GraphProperty& property : kContentProperties) property.Report(object, output);
   ReportSizes(object["images"], "source", output);
   ReportSizes(object["format"], "picture", output);
   return 0;

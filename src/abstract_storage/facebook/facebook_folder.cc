@@ -8,7 +8,7 @@
 namespace AbstractStorage {
 namespace {
 
-constexpr GraphProperty kProperties[] = {
+constexpr GraphProperty kFolderProperties[] = {
     {"title", "name"},
     {"description", "description"},
     {"from/id", "from/id"},
@@ -25,8 +25,8 @@ void ReportWanted(const kro::Json::Value& object, const Metadata& request, Metad
   std::string_view key;
   kroMetadataReaderWriter::Value value;
   for (int32_t index = 0; request.getField(index, key, value) == 0; ++index) {
-    const auto property = std::ranges::find(kProperties, key, &GraphProperty::key);
-    if (property != std::end(kProperties)) property->Report(object, output);
+    const auto property = std::ranges::find(kFolderProperties, key, &GraphProperty::key);
+    if (property != std::end(kFolderProperties)) property->Report(object, output);
   }
 }
 
@@ -41,7 +41,7 @@ int32_t FacebookFolder::ParseMetadata(const Metadata* request, Metadata* output)
     if (request != nullptr) {
       ReportWanted(object, *request, *output);
     } else {
-      for (const GraphProperty& property : kProperties) property.Report(object, *output);
+      for (const GraphProperty& property : kFolderProperties) property.Report(object, *output);
     }
     return 0;
   });

@@ -14,7 +14,7 @@
 namespace oru {
 namespace {
 
-constexpr KroDrebTaskRunState kUploaded = 4;
+constexpr KroDrebTaskRunState kSaveDataUploaded = 4;
 
 uint64_t SizeOf(const orustring& path) {
   if (!qam::LocalFile::IsFile(path.c_str())) return 0;
@@ -36,7 +36,7 @@ int32_t OruActUpSavedata::Run() {
   int32_t result = ReadOrder(order);
   if (result >= 0) result = Prepare(order);
   if (result >= 0) result = Upload(order);
-  if (result >= 0) setRunState(kUploaded);
+  if (result >= 0) setRunState(kSaveDataUploaded);
   return result;
 }
 

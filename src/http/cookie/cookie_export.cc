@@ -25,13 +25,13 @@ constexpr size_t kHeaderSize = sizeof(uint32_t) + sizeof(Digest);
 
 enum Tag : uint8_t {
   kExpiry = 1,     // 8 bytes
-  kFirstText = 2,  // up to 8: kTexts
+  kFirstText = 2,  // up to 8: kTaggedTexts
   kPortCount = 9,  // 4 bytes
   kEnd = 0xff,
 };
-constexpr std::array kTexts = {&Cookie::domain, &Cookie::name,        &Cookie::value,
-                               &Cookie::path,   &Cookie::first_extra, &Cookie::second_extra,
-                               &Cookie::ports};
+constexpr std::array kTaggedTexts = {&Cookie::domain, &Cookie::name,        &Cookie::value,
+                                     &Cookie::path,   &Cookie::first_extra, &Cookie::second_extra,
+                                     &Cookie::ports};
 
 Digest DigestOf(std::span<const uint8_t> body) {
   Digest digest{};
@@ -47,8 +47,8 @@ void StartRecord(size_t tag, size_t length, base::ByteWriter& out) {
 void WriteCookie(const Cookie& cookie, base::ByteWriter& out) {
   StartRecord(kExpiry, sizeof(uint64_t), out);
   out.Little<uint64_t>(cookie.expiry);
-  for (size_t i = 0; i < kTexts.size(); i++) {
-    const OptionalText& text = cookie.*kTexts[i];
+  for (size_t i = 0; i < kTaggedTexts.size(); i++) {
+    const OptionalText& text = cookie.*kTaggedTexts[i];
     if (!text) continue;
     StartRecord(kFirstText + i, text->size(), out);
     out.Text(*text);
@@ -62,7 +62,7 @@ void WriteCookie(const Cookie& cookie, base::ByteWriter& out) {
 
 bool FitsRecords(const Cookie& cookie) {
   return std::ranges::all_of(
-      kTexts, [&](auto text) { return (cookie.*text).value_or("").size() <= UINT16_MAX; });
+      kTaggedTexts, [&](auto text) { return (cookie.*text).value_or("").size() <= UINT16_MAX; });
 }
 
 // None where the body ends, or makes no more sense.
@@ -81,7 +81,7 @@ std::optional<Cookie> ReadCookie(base::ByteReader& body) {
       // The ports' own length tells the count, and can't lie.
       if (content.size() != sizeof(uint32_t)) return std::nullopt;
     } else if (tag >= kFirstText && tag < kPortCount) {
-      cookie.*kTexts[tag - kFirstText] = base::AsText(content);
+      cookie.*kTaggedTexts[tag - kFirstText] = base::AsText(content);
     }
   }
 }

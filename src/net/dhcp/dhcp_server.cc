@@ -13,9 +13,9 @@ using namespace net::dhcp;
 namespace {
 
 // Held through a whole start or stop. The server's thread never takes it.
-constinit base::Mutex start_stop_lock;
+constinit base::Mutex server_lock;
 base::NoDestructor<net::PoolPtr<Server>> server_storage;
-net::PoolPtr<Server>& server GUARDED_BY(start_stop_lock) = *server_storage;
+net::PoolPtr<Server>& server GUARDED_BY(server_lock) = *server_storage;
 
 }  // namespace
 
@@ -24,7 +24,7 @@ int32_t kroNetDhcpdStart(int32_t interface, KroNetDhcpdCallback callback, void* 
   const bool can_serve = interface == KRO_NET_IF_ETH0 || interface == KRO_NET_IF_WLAN0 ||
                          interface == KRO_NET_IF_WLAN1;
   if (!can_serve || parameters == nullptr) return kInvalidArgument;
-  base::Lock alone(start_stop_lock);
+  base::Lock alone(server_lock);
   if (server != nullptr) return kAlreadyRunning;
   auto created =
       net::MakeInPool<Server>(net::libnet_pool_get_main(), *parameters, callback, argument);
@@ -34,7 +34,7 @@ int32_t kroNetDhcpdStart(int32_t interface, KroNetDhcpdCallback callback, void* 
 }
 
 int32_t kroNetDhcpdStop(int32_t interface) {
-  base::Lock alone(start_stop_lock);
+  base::Lock alone(server_lock);
   if (server == nullptr) return kNotRunning;
   if (server->interface() != interface) return kOtherInterface;
   server.reset();

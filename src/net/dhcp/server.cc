@@ -7,7 +7,7 @@
 namespace net::dhcp {
 namespace {
 
-constexpr char kName[] = "KroNetDhcpd";
+constexpr char kServerName[] = "KroNetDhcpd";
 constexpr uint16_t kServerPort = 67;
 constexpr uint16_t kClientPort = 68;
 constexpr uint32_t kOfferSeconds = 10;
@@ -30,12 +30,12 @@ Server::~Server() {
 
 bool Server::dhcpd_initialize(int32_t interface) {
   return dhcp_get_ifinfo(interface, interface_) == 0 && OpenSocket() &&
-         dispatcher_.Start(kName, {socket_.get()}) == 0;
+         dispatcher_.Start(kServerName, {socket_.get()}) == 0;
 }
 
 bool Server::OpenSocket() {
   using namespace platform;
-  socket_ = Socket(kroNetSocket(kName, KRO_NET_AF_INET, kDatagram, 0));
+  socket_ = Socket(kroNetSocket(kServerName, KRO_NET_AF_INET, kDatagram, 0));
   const int32_t id = socket_.get();
   const KroNetSockaddrIn port = {.port = kroNetHtons(kServerPort)};
   return socket_ && SetOption(id, kSocketLevel, kBroadcast, 1) == 0 &&

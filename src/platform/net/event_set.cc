@@ -16,7 +16,7 @@
 namespace platform {
 namespace {
 
-using Clock = std::chrono::steady_clock;
+using RealClock = std::chrono::steady_clock;
 
 // What an epoll set carries for each member, so that a wait needs no look-up: the caller's data in
 // the low half; the id, the directions asked for and the resolver's mark in the high half.
@@ -160,9 +160,9 @@ EventSet* FindSet(SocketTable& table, int32_t id) REQUIRES(table.lock) {
 }
 
 // The whole milliseconds until then, rounded up.
-int HostTimeout(Clock::time_point deadline) {
-  if (deadline == Clock::time_point::max()) return -1;
-  const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now());
+int HostTimeout(RealClock::time_point deadline) {
+  if (deadline == RealClock::time_point::max()) return -1;
+  const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - RealClock::now());
   return static_cast<int>(std::clamp<int64_t>(left.count(), 0, INT_MAX));
 }
 
@@ -246,15 +246,15 @@ int32_t RemoveFromEventSet(int32_t set, int32_t id) {
 int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_microseconds) {
   if (events.empty()) return -kInvalid;
   const auto deadline = timeout_microseconds < 0
-                            ? Clock::time_point::max()
-                            : Clock::now() + std::chrono::microseconds(timeout_microseconds);
+                            ? RealClock::time_point::max()
+                            : RealClock::now() + std::chrono::microseconds(timeout_microseconds);
   std::array<epoll_event, 64> room;
   for (;;) {
     auto ready = std::span(room).first(std::min(events.size(), room.size()));
     const int32_t aborted = WaitOnce(set, HostTimeout(deadline), &ready, events);
     if (aborted < 0) return aborted;
     const int32_t reported = Report(set, ready, events, aborted);
-    if (reported != 0 || (ready.empty() && Clock::now() >= deadline)) return reported;
+    if (reported != 0 || (ready.empty() && RealClock::now() >= deadline)) return reported;
   }
 }
 

@@ -67,17 +67,17 @@ struct Md5 {
   static constexpr auto Transform = TransformMd5;
 };
 
-using Blocks = digest::BlockDigest<Md5>;
+using Md5Blocks = digest::BlockDigest<Md5>;
 
 }  // namespace
 
 int32_t kroMd5Digest(const void* data, uint32_t size, uint8_t digest[16]) {
-  return Blocks::Digest(data, size, digest);
+  return Md5Blocks::Digest(data, size, digest);
 }
-int32_t kroMd5BlockInit(KroMd5Context* context) { return Blocks::Init(context); }
+int32_t kroMd5BlockInit(KroMd5Context* context) { return Md5Blocks::Init(context); }
 int32_t kroMd5BlockUpdate(KroMd5Context* context, const void* data, uint32_t size) {
-  return Blocks::Update(context, data, size);
+  return Md5Blocks::Update(context, data, size);
 }
 int32_t kroMd5BlockResult(KroMd5Context* context, uint8_t digest[16]) {
-  return Blocks::Result(context, digest);
+  return Md5Blocks::Result(context, digest);
 }

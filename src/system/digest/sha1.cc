@@ -20,17 +20,17 @@ struct Sha1 {
   }
 };
 
-using Blocks = digest::BlockDigest<Sha1>;
+using Sha1Blocks = digest::BlockDigest<Sha1>;
 
 }  // namespace
 
 int32_t kroSha1Digest(const void* data, uint32_t size, uint8_t digest[20]) {
-  return Blocks::Digest(data, size, digest);
+  return Sha1Blocks::Digest(data, size, digest);
 }
-int32_t kroSha1BlockInit(KroSha1Context* context) { return Blocks::Init(context); }
+int32_t kroSha1BlockInit(KroSha1Context* context) { return Sha1Blocks::Init(context); }
 int32_t kroSha1BlockUpdate(KroSha1Context* context, const void* data, uint32_t size) {
-  return Blocks::Update(context, data, size);
+  return Sha1Blocks::Update(context, data, size);
 }
 int32_t kroSha1BlockResult(KroSha1Context* context, uint8_t digest[20]) {
-  return Blocks::Result(context, digest);
+  return Sha1Blocks::Result(context, digest);
 }

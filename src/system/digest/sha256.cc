@@ -21,17 +21,17 @@ struct Sha256 {
   }
 };
 
-using Blocks = digest::BlockDigest<Sha256>;
+using Sha256Blocks = digest::BlockDigest<Sha256>;
 
 }  // namespace
 
 int32_t kroSha256Digest(const void* data, uint32_t size, uint8_t digest[32]) {
-  return Blocks::Digest(data, size, digest);
+  return Sha256Blocks::Digest(data, size, digest);
 }
-int32_t kroSha256BlockInit(KroSha256Context* context) { return Blocks::Init(context); }
+int32_t kroSha256BlockInit(KroSha256Context* context) { return Sha256Blocks::Init(context); }
 int32_t kroSha256BlockUpdate(KroSha256Context* context, const void* data, uint32_t size) {
-  return Blocks::Update(context, data, size);
+  return Sha256Blocks::Update(context, data, size);
 }
 int32_t kroSha256BlockResult(KroSha256Context* context, uint8_t digest[32]) {
-  return Blocks::Result(context, digest);
+  return Sha256Blocks::Result(context, digest);
 }

@@ -12,7 +12,7 @@ uint32_t LoadBig(const uint8_t* bytes) {
 // The steps are unrolled so that `v`, whose members change places from step to step, and the
 // message schedule stay in registers.
 
-void Sha1(uint32_t* state, const uint8_t* blocks, size_t count) {
+void PortableSha1(uint32_t* state, const uint8_t* blocks, size_t count) {
   for (; count > 0; --count, blocks += 64) {
     uint32_t words[16];
     for (size_t i = 0; i < 16; ++i) words[i] = LoadBig(blocks + 4 * i);
@@ -45,7 +45,7 @@ void Sha1(uint32_t* state, const uint8_t* blocks, size_t count) {
   }
 }
 
-void Sha256(uint32_t* state, const uint8_t* blocks, size_t count) {
+void PortableSha256(uint32_t* state, const uint8_t* blocks, size_t count) {
   for (; count > 0; --count, blocks += 64) {
     uint32_t words[16];
     for (size_t i = 0; i < 16; ++i) words[i] = LoadBig(blocks + 4 * i);
@@ -89,7 +89,7 @@ const uint32_t kSha256Constants[64] = {
     0x19a4c116, 0x1e376c08, 0x2748774c, 0x34b0bcb5, 0x391c0cb3, 0x4ed8aa4a, 0x5b9cca4f, 0x682e6ff3,
     0x748f82ee, 0x78a5636f, 0x84c87814, 0x8cc70208, 0x90befffa, 0xa4506ceb, 0xbef9a3f7, 0xc67178f2};
 
-const ShaTransforms kPortableSha = {Sha1, Sha256};
+const ShaTransforms kPortableSha = {PortableSha1, PortableSha256};
 
 const ShaTransforms& BestSha() {
   static const ShaTransforms* const hardware = HardwareSha();

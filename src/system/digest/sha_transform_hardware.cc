@@ -35,7 +35,7 @@ USES_SHA_INSTRUCTIONS void Sha1TwentyRounds(__m128i& abcd, __m128i& e, __m128i (
   }
 }
 
-USES_SHA_INSTRUCTIONS void Sha1(uint32_t* state, const uint8_t* blocks, size_t count) {
+USES_SHA_INSTRUCTIONS void HardwareSha1(uint32_t* state, const uint8_t* blocks, size_t count) {
   const __m128i byte_order = _mm_set_epi64x(0x0001020304050607, 0x08090a0b0c0d0e0f);
   __m128i abcd = _mm_shuffle_epi32(_mm_loadu_si128(Vectors(state)), 0x1b);
   __m128i e = _mm_set_epi32(static_cast<int>(state[4]), 0, 0, 0);
@@ -57,7 +57,7 @@ USES_SHA_INSTRUCTIONS void Sha1(uint32_t* state, const uint8_t* blocks, size_t c
   state[4] = static_cast<uint32_t>(_mm_extract_epi32(e, 3));
 }
 
-USES_SHA_INSTRUCTIONS void Sha256(uint32_t* state, const uint8_t* blocks, size_t count) {
+USES_SHA_INSTRUCTIONS void HardwareSha256(uint32_t* state, const uint8_t* blocks, size_t count) {
   const __m128i byte_order = _mm_set_epi64x(0x0c0d0e0f08090a0b, 0x0405060700010203);
   const __m128i abcd = _mm_shuffle_epi32(_mm_loadu_si128(Vectors(state)), 0x1b);
   const __m128i efgh = _mm_shuffle_epi32(_mm_loadu_si128(Vectors(state) + 1), 0x1b);
@@ -88,7 +88,7 @@ USES_SHA_INSTRUCTIONS void Sha256(uint32_t* state, const uint8_t* blocks, size_t
   _mm_storeu_si128(Vectors(state) + 1, _mm_shuffle_epi32(_mm_unpacklo_epi64(cdgh, abef), 0x1b));
 }
 
-constexpr ShaTransforms kHardwareSha = {Sha1, Sha256};
+constexpr ShaTransforms kHardwareSha = {HardwareSha1, HardwareSha256};
 
 }  // namespace
 

@@ -12,13 +12,11 @@ namespace {
 
 using Hold = RequestList::Hold;
 
-constexpr int32_t kInvalid = KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-
 // The frame of every operation. `work(Hold&)` runs under no lock.
 int32_t Operate(int32_t request_id, bool arguments_valid, auto work) {
   Hold hold;
   if (const int32_t result = RequestList::Get().Take(request_id, hold); result < 0) return result;
-  const int32_t code = arguments_valid ? work(hold) : kInvalid;
+  const int32_t code = arguments_valid ? work(hold) : KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   return hold.With([&](Request& request) {
     request.code = code;
     return request.UnlessAborted(code);
@@ -36,7 +34,7 @@ int32_t FillOwn(const Hold& hold, auto fill) {
   if (result == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
   // An answer from the cache would stay, and be read as this operation's.
   const bool answered = hold.With([](Request& request) { return request.result != nullptr; });
-  if (answered || !MarkUsed(hold)) return kInvalid;
+  if (answered || !MarkUsed(hold)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   Conversation talk(hold, result->server_error);
   const int32_t code = fill(talk, *result);
   hold.With([&](Request& request) { request.Attach(code, std::move(result)); });
@@ -54,7 +52,8 @@ int32_t FillLogin(const Hold& hold, auto fill) {
       return request.login_result() != nullptr;
     });
   };
-  if (!with_login_result([&](auto& login) { copy->CopyFrom(login); })) return kInvalid;
+  if (!with_login_result([&](auto& login) { copy->CopyFrom(login); }))
+    return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   Conversation talk(hold, copy->server_error);
   const int32_t code = fill(talk, *copy);
   with_login_result([&](auto& login) { login.CopyFrom(*copy); });
@@ -91,7 +90,7 @@ int32_t Refresh(Conversation& talk, const KroYnAccessToken* refresh_token, auto&
   Client client;
   int32_t result = SelectCoprocessorClient(client);
   if (result < 0) return result;
-  if (refresh_token == nullptr) return kInvalid;
+  if (refresh_token == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   if ((result = talk.RequireCurrentSystem()) < 0) return result;
   result = talk.GrantByRefreshToken(client, *refresh_token, The<KroYnAccessToken>(out),
                                     The<KroYnIdToken>(out));
@@ -280,7 +279,7 @@ int32_t kroYnManagerCoreRefreshSsoToken(int32_t request_id, KroYnSsoToken* sso_t
   return Operate(request_id, true, [&](const Hold& hold) {
     Client client;
     if (const int32_t result = SelectSystemClient(client); result < 0) return result;
-    if (!MarkUsed(hold)) return kInvalid;
+    if (!MarkUsed(hold)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
     KroYnManagerServerError dropped;
     return Conversation(hold, dropped).RefreshSsoToken(client, sso_token);
   });

@@ -14,7 +14,7 @@ namespace {
 using Address = Command::Address;
 
 constexpr char kTag[] = "YnMgrWkrThread";
-constexpr int32_t kSslPoolSize = 0x28000;
+constexpr int32_t kWorkerSslPoolSize = 0x28000;
 constexpr uint32_t kStackSize = 0x8000;
 
 // A request works for one user all its life.
@@ -51,7 +51,8 @@ int32_t WorkerThreadPool::Start(const Network& system_network) {
 int32_t WorkerThreadPool::StartWorker(size_t index, const Network& system_network) {
   Worker& worker = workers_[index];
   worker.network = index == 0 ? &system_network : &worker.own_network;
-  int32_t result = index == 0 ? 0 : worker.own_network.Open(kSslPoolSize, kTag, "networkInit");
+  int32_t result =
+      index == 0 ? 0 : worker.own_network.Open(kWorkerSslPoolSize, kTag, "networkInit");
   const std::string name = "KroYnMgrWorkerThreadQueue" + std::to_string(index);
   if (result >= 0) result = worker.queue.Init(name.c_str(), 0, kStackSize, 0);
   return result < 0 ? result : worker.queue.Start();

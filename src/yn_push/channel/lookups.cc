@@ -18,7 +18,7 @@
 namespace kro::yn::push {
 namespace {
 
-constexpr uint32_t kDefaultRetrySeconds = 60;
+constexpr uint32_t kLookupRetrySeconds = 60;
 constexpr int32_t kStatusOk = 200;
 
 constexpr JsonDefEntry kRoot[] = {{kJsonMember, nullptr, 1}, kJsonDefEnd};
@@ -139,7 +139,7 @@ int32_t ServerAddr::GetServerAddr(Handle* handle, const char* base_url, const Kr
   YnHttpTrans request(GetYnHttpClient(), user);
   if (const int32_t code = AskForServer(handle, request, base_url, version)) return code;
 
-  *retry_seconds = kDefaultRetrySeconds;
+  *retry_seconds = kLookupRetrySeconds;
   int32_t status;
   if (const int32_t code = request.GetResponseStatusCode(handle, &status)) return code;
   ServerAnswer answer;

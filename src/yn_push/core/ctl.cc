@@ -13,7 +13,7 @@
 namespace kro::yn::push {
 namespace {
 
-constexpr platform::Thread::Options kThread = {.stack_size = 0x8000};
+constexpr platform::Thread::Options kCtlThread = {.stack_size = 0x8000};
 
 // The callbacks of others find the object here, and hold the lock while they use it: one may still
 // come after its removal.
@@ -75,7 +75,7 @@ int32_t Ctl::Start() {
   commands_.ClearAbort();
   state_ = STATE_RUNNING;
   const int32_t result = kroKernelError(thread_.Start(
-      "KroYnPushCtl", [this] { CtlMain(); }, kThread));
+      "KroYnPushCtl", [this] { CtlMain(); }, kCtlThread));
   if (result < 0) state_ = STATE_INIT;
   return result;
 }

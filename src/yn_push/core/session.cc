@@ -16,7 +16,7 @@
 namespace kro::yn::push {
 namespace {
 
-constexpr platform::Thread::Options kThread = {.stack_size = 65536};
+constexpr platform::Thread::Options kSessionThread = {.stack_size = 65536};
 constexpr std::chrono::minutes kConnectLimit{2};
 
 IdCounter session_ids;
@@ -36,7 +36,7 @@ int32_t Session::Start() {
   receive_handle_.Init();
   if (const int32_t result = commands_.Init("KroYnPushSessionCmdQueue"); result < 0) return result;
   return kroKernelError(session_thread_.Start(
-      "KroYnPushSession", [this] { SessionMain(); }, kThread));
+      "KroYnPushSession", [this] { SessionMain(); }, kSessionThread));
 }
 
 void Session::Stop() {
@@ -138,7 +138,7 @@ int32_t Session::OpenConnection() {
   result = Connect(user, server.GetStr());
   if (result < 0) return result;
   return kroKernelError(receive_thread_.Start(
-      "KroYnPushReceive", [this] { ReceiveMain(); }, kThread));
+      "KroYnPushReceive", [this] { ReceiveMain(); }, kSessionThread));
 }
 
 // The handshake has no time limit of its own, and a server that never answers it would leave the

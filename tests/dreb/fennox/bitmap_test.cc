@@ -11,8 +11,6 @@
 namespace oru {
 namespace {
 
-constexpr uint64_t kBlock = kPackageBlock;
-
 std::string Sha256(const std::string& bytes) {
   uint8_t digest[32];
   kroSha256Digest(bytes.data(), bytes.size(), digest);
@@ -35,30 +33,31 @@ class BitmapTest : public EngineBaseTest {
 };
 
 TEST_F(BitmapTest, WritesItsFormatTwiceAlsoOverLongerFiles) {
-  for (const uint64_t size : {uint64_t{0}, kBlock + 1, (uint64_t{200} << 32) + kBlock}) {
+  for (const uint64_t size :
+       {uint64_t{0}, kPackageBlock + 1, (uint64_t{200} << 32) + kPackageBlock}) {
     EXPECT_EQ(Create(size), 0x80990004);
   }
-  ASSERT_EQ(Create(1000 * kBlock), 0u);
-  ASSERT_EQ(Create(9 * kBlock), 0u);
+  ASSERT_EQ(Create(1000 * kPackageBlock), 0u);
+  ASSERT_EQ(Create(9 * kPackageBlock), 0u);
   EXPECT_EQ(Sha256(Main()), "424ea860d26c43f5502a8aab000ed741337af2e7784ebce08d43b84adb7983d2");
   ASSERT_EQ(Open(), 0u);
-  EXPECT_EQ(bitmap_.enableBlock(0, kBlock), 0);
-  EXPECT_EQ(bitmap_.enableBlock(8 * kBlock, kBlock), 0);
-  EXPECT_EQ(Code(bitmap_.enableBlock(8 * kBlock, 2 * kBlock)), 0x80990004);
-  EXPECT_EQ(Code(bitmap_.enableBlock(kBlock, -kBlock)), 0x80990004);
+  EXPECT_EQ(bitmap_.enableBlock(0, kPackageBlock), 0);
+  EXPECT_EQ(bitmap_.enableBlock(8 * kPackageBlock, kPackageBlock), 0);
+  EXPECT_EQ(Code(bitmap_.enableBlock(8 * kPackageBlock, 2 * kPackageBlock)), 0x80990004);
+  EXPECT_EQ(Code(bitmap_.enableBlock(kPackageBlock, -kPackageBlock)), 0x80990004);
   ASSERT_EQ(bitmap_.commit(), 0);
   EXPECT_EQ(Sha256(Main()), "590479e14ae497032292463ce695abb1cdcf254ea6ff7faa367b9364a83f1113");
   EXPECT_EQ(Backup(), Main());
 }
 
 TEST_F(BitmapTest, IsMendedFromItsBackupOrRefused) {
-  ASSERT_EQ(Create(9 * kBlock), 0u);
+  ASSERT_EQ(Create(9 * kPackageBlock), 0u);
   const std::string good = Main();
   for (const std::string& damaged :
        {std::string(good).replace(256, 1, "\xff"), good + "x", std::string()}) {
     WriteFile(Host("a.fbm"), damaged);
     EXPECT_EQ(Open(), 0u);
-    EXPECT_FALSE(bitmap_.IsBlockEnabled(0, kBlock));
+    EXPECT_FALSE(bitmap_.IsBlockEnabled(0, kPackageBlock));
     EXPECT_EQ(Main(), good);
   }
   WriteFile(Host("a.fbm"), good + "x");
@@ -75,10 +74,10 @@ TEST_F(BitmapTest, IsMendedFromItsBackupOrRefused) {
 }
 
 TEST_F(BitmapTest, AFailedCommitIsTriedAgain) {
-  ASSERT_EQ(Create(9 * kBlock), 0u);
+  ASSERT_EQ(Create(9 * kPackageBlock), 0u);
   ASSERT_EQ(Open(), 0u);
   const std::string before = Main();
-  bitmap_.enableBlock(0, kBlock);
+  bitmap_.enableBlock(0, kPackageBlock);
   std::filesystem::remove(Host("a.fbm.backup"));
   std::filesystem::create_directory(Host("a.fbm.backup"));
   EXPECT_LT(bitmap_.commit(), 0);
@@ -93,7 +92,7 @@ TEST_F(BitmapTest, NamesNoBlockBeforeThePackageIsOnTheDisk) {
     int32_t Sync() override { return on_sync(); }
     std::function<int32_t()> on_sync;
   } package;
-  ASSERT_EQ(Create(1024 * kBlock), 0u);
+  ASSERT_EQ(Create(1024 * kPackageBlock), 0u);
   ASSERT_EQ(Open(), 0u);
   const std::string empty = Main();
   std::string committed;
@@ -106,11 +105,11 @@ TEST_F(BitmapTest, NamesNoBlockBeforeThePackageIsOnTheDisk) {
     };
     for (int block = 0; block < 512; ++block) {
       ASSERT_EQ(syncs, 0);
-      ASSERT_EQ(enabler.EnableBlock(block * kBlock, kBlock), 0);
+      ASSERT_EQ(enabler.EnableBlock(block * kPackageBlock, kPackageBlock), 0);
     }
     committed = Main();
     EXPECT_EQ(committed.substr(256, 65), std::string(64, '\xff') + '\0');
-    ASSERT_EQ(enabler.EnableBlock(512 * kBlock, kBlock), 0);
+    ASSERT_EQ(enabler.EnableBlock(512 * kPackageBlock, kPackageBlock), 0);
     EXPECT_EQ(enabler.Flush(), -5);
     EXPECT_EQ(enabler.Flush(), -5);
   }
@@ -126,7 +125,7 @@ TEST(BitmapBlockTest, AgreesWithOneFlagForEachBlock) {
     std::bitset<kBlocks> flags[2];
     for (int side : {0, 1}) {
       bytes[side].back() = 0x1f;  // spare bits, as a foreign file may have them
-      ASSERT_EQ(bits[side].Attach(bytes[side].data(), kBlock, kBlocks * kBlock), 0);
+      ASSERT_EQ(bits[side].Attach(bytes[side].data(), kPackageBlock, kBlocks * kPackageBlock), 0);
       for (int range = 0; range < 6; ++range) {
         const size_t first = random() % kBlocks,
                      count = random() % std::min<size_t>(40, kBlocks - first + 1);
@@ -135,8 +134,9 @@ TEST(BitmapBlockTest, AgreesWithOneFlagForEachBlock) {
           all &= flags[side][block];
           flags[side][block] = true;
         }
-        ASSERT_EQ(Code(bits[side].CheckBits(first * kBlock, count * kBlock)), all ? 0 : 0x80990052);
-        ASSERT_EQ(bits[side].SetBits(first * kBlock, count * kBlock), 0);
+        ASSERT_EQ(Code(bits[side].CheckBits(first * kPackageBlock, count * kPackageBlock)),
+                  all ? 0 : 0x80990052);
+        ASSERT_EQ(bits[side].SetBits(first * kPackageBlock, count * kPackageBlock), 0);
       }
     }
     uint64_t count = 0;

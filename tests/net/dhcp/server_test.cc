@@ -24,8 +24,8 @@ using testing::HasSubstr;
 const std::string kDiscover = "350101";
 const std::string kRequest = "350103";
 const std::string kRelease = "350107";
-const std::string kServer = "3604c0a83401";
-const std::string kOtherServer = "3604c0a834fe";
+const std::string kOwnServerId = "3604c0a83401";
+const std::string kOtherServerId = "3604c0a834fe";
 const std::string kFirstAddress = "3204c0a83402";
 const std::string kOtherAddress = "3204c0a83409";
 
@@ -69,7 +69,7 @@ class ServerTest : public LabTest {
 
   void BindFirstClient() {
     ASSERT_EQ(Offered(1), "192.168.52.2");
-    ASSERT_EQ(Ask(1, kRequest + kFirstAddress + kServer).what, "ACK");
+    ASSERT_EQ(Ask(1, kRequest + kFirstAddress + kOwnServerId).what, "ACK");
   }
 
   static std::string Neighbors() { return lab::Run("ip neighbour show nud permanent"); }
@@ -124,14 +124,14 @@ TEST_F(ServerTest, RepliesHaveTheirExactForm) {
   };
   const std::string settings = "0104ffffff00 030400000000 ff";
   const std::string offer =
-      "350102" + kServer + "33040000003c 3a040000001e 3b0400000034" + settings;
-  const std::string ack = "350105" + kServer + "33040000003c" + settings;
-  const std::string request = kRequest + kFirstAddress + kServer;
+      "350102" + kOwnServerId + "33040000003c 3a040000001e 3b0400000034" + settings;
+  const std::string ack = "350105" + kOwnServerId + "33040000003c" + settings;
+  const std::string request = kRequest + kFirstAddress + kOwnServerId;
   for (const bool broadcast : {false, true}) {
     expect(Ask(1, kDiscover, {.broadcast = broadcast}), 1, "192.168.52.2", broadcast, offer);
     expect(Ask(1, request, {.broadcast = broadcast}), 1, "192.168.52.2", broadcast, ack);
   }
-  expect(Ask(2, request), 2, "0.0.0.0", true, "350106" + kServer + "ff");
+  expect(Ask(2, request), 2, "0.0.0.0", true, "350106" + kOwnServerId + "ff");
 }
 
 TEST_F(ServerTest, AClientGetsTheSettingsThatItAsksFor) {
@@ -157,20 +157,20 @@ TEST_F(ServerTest, RequestsAreAnsweredByWhatIsKnownOfTheClient) {
     Fields fields;
     std::string answer;
   } kCases[] = {
-      {kNew, kFirstAddress + kServer, {.relay = "10.0.0.1"}, "NAK"},
+      {kNew, kFirstAddress + kOwnServerId, {.relay = "10.0.0.1"}, "NAK"},
       {kNew, "", {.client = "192.168.52.2", .relay = "10.0.0.1"}, "NAK"},
       {kNew, "", {.relay = "10.0.0.1"}, "nothing"},
       {kNew, "", {}, "NAK"},
       {kNew, kOtherAddress, {}, "nothing"},
       {kNew, "3204c0a83502", {}, "NAK"},
       {kOffered, kFirstAddress, {}, "nothing"},
-      {kOffered, kServer, {}, "nothing"},
-      {kOffered, kFirstAddress + kOtherServer, {}, "nothing"},
-      {kOffered, kOtherAddress + kServer, {}, "nothing"},
+      {kOffered, kOwnServerId, {}, "nothing"},
+      {kOffered, kFirstAddress + kOtherServerId, {}, "nothing"},
+      {kOffered, kOtherAddress + kOwnServerId, {}, "nothing"},
       {kBound, "", {.client = "192.168.52.2"}, "ACK"},
       {kBound, kFirstAddress, {}, "ACK"},
       {kBound, kOtherAddress, {}, "nothing"},
-      {kBound, kOtherServer, {}, "nothing"},
+      {kBound, kOtherServerId, {}, "nothing"},
   };
   for (const auto& [known, options, fields, answer] : kCases) {
     Restart();
@@ -220,11 +220,11 @@ TEST_F(ServerTest, OnlyItsHolderEndsALease) {
   ASSERT_EQ(Start(), 0);
   for (const std::string type : {"350104", "350106", "350107"}) {
     BindFirstClient();
-    Ask(2, type + kServer, {.client = "192.168.52.2"});
-    Ask(1, type + kOtherServer, {.client = "192.168.52.2"});
-    Ask(1, type + kServer, {.client = "192.168.52.3"});
+    Ask(2, type + kOwnServerId, {.client = "192.168.52.2"});
+    Ask(1, type + kOtherServerId, {.client = "192.168.52.2"});
+    Ask(1, type + kOwnServerId, {.client = "192.168.52.3"});
     EXPECT_NE(Neighbors(), "");
-    Ask(1, type + kServer, {.client = "192.168.52.2"});
+    Ask(1, type + kOwnServerId, {.client = "192.168.52.2"});
     EXPECT_EQ(Neighbors(), "");
   }
 }
@@ -232,7 +232,8 @@ TEST_F(ServerTest, OnlyItsHolderEndsALease) {
 TEST_F(ServerTest, AClientIsKnownByItsHardwareAddressWhateverItCallsItself) {
   ASSERT_EQ(Start(), 0);
   const std::string id = "3d0701 0a0b0c0d0e0f";
-  for (const std::string& options : {kDiscover, kDiscover, kRequest + kFirstAddress + kServer}) {
+  for (const std::string& options :
+       {kDiscover, kDiscover, kRequest + kFirstAddress + kOwnServerId}) {
     const Packet reply = Ask(1, options + id);
     ASSERT_EQ(reply.route, "192.168.52.1:67 > 192.168.52.2:68");
     EXPECT_EQ(reply.to_hardware, Hardware(1));
@@ -265,7 +266,7 @@ TEST_F(ServerTest, DamagedDatagramsDoNoHarm) {
   ASSERT_EQ(Start(), 0);
   std::mt19937 random(1);
   const auto damaged = [&](const std::string& type) {
-    const std::string options = kFirstAddress + kServer + "3703010306 3d0701020000000101 ff";
+    const std::string options = kFirstAddress + kOwnServerId + "3703010306 3d0701020000000101 ff";
     return Damaged(Datagram({.client = "192.168.52.2", .hardware = Hardware(1)}, type + options),
                    400, random);
   };

@@ -13,7 +13,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int32_t kTimedOut = base::ErrorCode(0x8002003c);
+constexpr int32_t kMountTimedOut = base::ErrorCode(0x8002003c);
 
 class KernelMountTest : public DeviceTest {
  protected:
@@ -28,7 +28,7 @@ class KernelMountTest : public DeviceTest {
 };
 
 TEST_F(KernelMountTest, WaitsForTheDevice) {
-  EXPECT_EQ(MountAfter(1), kTimedOut);
+  EXPECT_EQ(MountAfter(1), kMountTimedOut);
   EXPECT_FALSE(IsMounted());
 
   auto mounted = std::async(std::launch::async, MountAfter, 30'000);
@@ -44,7 +44,7 @@ TEST_F(KernelMountTest, GivesUpOnlyWhenItsTimeIsOver) {
   auto mounted = std::async(std::launch::async, MountAfter, 30'000);
   ASSERT_TRUE(
       PassTimeUntil(100ms, [&] { return mounted.wait_for(0s) == std::future_status::ready; }));
-  EXPECT_EQ(mounted.get(), kTimedOut);
+  EXPECT_EQ(mounted.get(), kMountTimedOut);
   EXPECT_GE(platform::Now() - start, 30s);
 }
 

@@ -17,11 +17,6 @@ using testing::Ge;
 using testing::HasSubstr;
 using testing::Le;
 
-constexpr KroRtcTick kSecond = 1'000'000;
-constexpr KroRtcTick kHour = 3600 * kSecond;
-constexpr KroRtcTick k1970 = 62'135'596'800'000'000;
-constexpr KroRtcTick k2013 = 63'508'970'096'000'000;  // 2013-07-09 12:34:56
-
 class Clock : public DeviceTest {
  protected:
   void StartWithSettings(const std::string& settings) {

@@ -9,6 +9,12 @@
 
 #include "system/rtc/rtc.h"
 
+constexpr KroRtcTick kSecond = 1'000'000;
+constexpr KroRtcTick kMinute = 60 * kSecond;
+constexpr KroRtcTick kHour = 60 * kMinute;
+constexpr KroRtcTick k1970 = 62'135'596'800'000'000;
+constexpr KroRtcTick k2013 = 63'508'970'096'000'000;  // 2013-07-09 12:34:56
+
 inline bool operator==(const KroRtcDateTime& a, const KroRtcDateTime& b) {
   const auto fields = [](const KroRtcDateTime& date) {
     return std::tie(date.year, date.month, date.day, date.hour, date.minute, date.second,

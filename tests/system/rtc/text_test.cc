@@ -10,12 +10,8 @@
 
 namespace {
 
-constexpr KroRtcTick kMinute = 60'000'000;
-constexpr KroRtcTick kHour = 60 * kMinute;
 constexpr KroRtcTick k400Years = 146'097 * 24 * kHour;
-constexpr KroRtcTick k1970 = 62'135'596'800'000'000;
 constexpr KroRtcTick k1994 = 62'919'708'577'000'000;  // 1994-11-06 08:49:37
-constexpr KroRtcTick k2013 = 63'508'970'096'000'000;  // 2013-07-09 12:34:56
 
 using Format = int32_t (*)(char*, const KroRtcTick*, int32_t);
 

@@ -8,8 +8,6 @@
 
 namespace kro::Xml::Sax {
 
-namespace {
-
 // Hands the core's events to a handler in the types and codes of this interface.
 class Adapter final : public zHroXMLProcessor {
  public:
@@ -50,8 +48,6 @@ class Adapter final : public zHroXMLProcessor {
 
   DocumentHandler* handler_ = nullptr;
 };
-
-}  // namespace
 
 class Parser::Impl : public zhro::CoreObject {
  public:

@@ -21,7 +21,7 @@ int32_t PatchChecker::Check(const KroUpsrvUpdateCheckGameUpdateParam& param,
   init.userValue = param.userValue;
   if (const int32_t code = kroGameUpdateInitInternal(&init, &handle_)) return code;
 
-  KroGameUpdateResultInternal found;
+  KroGameUpdateResultInternal found = {};
   if (const int32_t code =
           cancellation_.Run([&] { return kroGameUpdateRunInternal(&handle_, &found); },
                             [&] { kroGameUpdateAbortInternal(&handle_); })) {

@@ -22,7 +22,7 @@ int32_t ParseText(Parser& parser, std::string_view text, bool last = true) {
                       static_cast<uint32_t>(text.size()), last);
 }
 
-class Recorder : public EventRecorder {
+class RawRecorder : public EventRecorder {
  public:
   int32_t startElement(void* ctx, const char* name, int32_t length,
                        AttributeList& attributes) override {
@@ -42,7 +42,7 @@ class Recorder : public EventRecorder {
 };
 
 TEST(RawParserTest, ResolvesTextAndAttributesApart) {
-  Recorder recorder;
+  RawRecorder recorder;
   Parser parser;
   ASSERT_EQ(parser.Initialize(nullptr), 0);
   parser.SetHandler(&recorder);
@@ -71,7 +71,7 @@ TEST(RawParserTest, RefusesWhatItCannotUse) {
 
   ASSERT_EQ(parser.Initialize(nullptr), 0);
   EXPECT_EQ(ParseText(parser, "<a/>"), ErrorCode(0x80851024));
-  Recorder recorder;
+  RawRecorder recorder;
   parser.SetHandler(&recorder);
   EXPECT_EQ(parser.Parse(nullptr, 1, true), ErrorCode(0x80851002));
   EXPECT_EQ(parser.Resume(0), ErrorCode(0x80851002));
@@ -86,7 +86,7 @@ TEST(RawParserTest, RefusesWhatItCannotUse) {
 }
 
 TEST(RawParserTest, TellsItsHandlerWhyItStops) {
-  Recorder recorder;
+  RawRecorder recorder;
   Parser parser;
   ASSERT_EQ(parser.Initialize(nullptr), 0);
   parser.SetHandler(&recorder);
@@ -100,7 +100,7 @@ TEST(RawParserMemoryTest, SurvivesEveryFailingAllocation) {
     const Xml::InitParameter parameter = allocator.parameter();
     Xml::Initializer initializer;
     if (initializer.initialize(&parameter) != 0) return false;
-    Recorder recorder;
+    RawRecorder recorder;
     Parser parser;
     int32_t result = parser.Initialize(nullptr);
     if (result == 0) {
@@ -115,7 +115,7 @@ TEST(RawParserMemoryTest, SurvivesEveryFailingAllocation) {
 // Every block goes back to the allocator that it came from, whoever ends first.
 TEST(RawParserMemoryTest, OutlivesTheLibraryInstanceOnItsOwnMemory) {
   WatchedAllocator allocator;
-  Recorder recorder;
+  RawRecorder recorder;
   Parser early, late;
   const auto begin = [&](Parser& parser) {
     ASSERT_EQ(parser.Initialize(nullptr), 0);
