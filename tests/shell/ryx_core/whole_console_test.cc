@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "lab/network_lab.h"
 #include "platform/deployment.h"
+#include "shell/ryx_core/heap_probe.h"
 #include "support/child_process.h"
 #include "support/eventually.h"
 #include "support/online_device.h"
@@ -38,15 +39,41 @@ class WholeConsoleTest : public testing::Test {
   }
 
   // Its output goes to a file, so that it never waits for the test to read.
-  void Start() {
+  void Start(
+      const char* program = RYX_CORE, const std::function<void()>& in_child = [] {}) {
     fs::remove(device_.folder() / "boot_requests");
     const base::Descriptor log(open(log_.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_APPEND, 0600));
-    process_.emplace(RYX_CORE, [&] { dup2(log.get(), 1), dup2(log.get(), 2); });
+    process_.emplace(program, [&] { dup2(log.get(), 1), dup2(log.get(), 2), in_child(); });
   }
 
-  void Stop() {
+  void StartWithHeapProbe() {
+    int ends[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
+    probe_ = base::Descriptor(ends[0]);
+    const base::Descriptor its_end(ends[1]);
+    // What a thread keeps for its next malloc would count as in use.
+    setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
+    Start(PROBED_CORE, [&] { dup2(its_end.get(), kHeapProbeDescriptor); });
+  }
+
+  // Once nothing has changed for a moment.
+  HeapUse HeapsAtRest() const {
+    HeapUse use = {};
+    EXPECT_TRUE(Eventually([&] {
+      const HeapUse before = use;
+      std::this_thread::sleep_for(100ms);
+      return send(probe_.get(), "?", 1, MSG_NOSIGNAL) == 1 &&
+             read(probe_.get(), &use, sizeof use) == sizeof use && use == before;
+    }));
+    return use;
+  }
+
+  // How long it took.
+  std::chrono::nanoseconds Stop() {
+    const auto start = std::chrono::steady_clock::now();
     process_->Signal(SIGTERM);
     EXPECT_EQ(process_->Wait(), 0) << Log();
+    const auto took = std::chrono::steady_clock::now() - start;
     EXPECT_THAT("\n" + device_.BootRequests(), HasSubstr("\n0\n"));
     for (const char* never : {"Assertion in", "Sanitizer", "runtime error", "-token-of-"}) {
       EXPECT_THAT(Log(), Not(HasSubstr(never)));
@@ -55,6 +82,7 @@ class WholeConsoleTest : public testing::Test {
                                "system_client_secret", "account_file_key", "patch_address_key"}) {
       EXPECT_THAT(Log(), Not(HasSubstr(*platform::DeployedText(secret))));
     }
+    return took;
   }
 
   std::string Log() const { return ReadFile(log_); }
@@ -109,6 +137,7 @@ class WholeConsoleTest : public testing::Test {
   const OnlineDevice device_{{{"UpdateCheck", "1"}}};
   const fs::path log_ = device_.folder() / "log";
   std::optional<ChildProcess> process_;
+  base::Descriptor probe_;
   std::minstd_rand random_;
 };
 
@@ -126,8 +155,9 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
         }
       },
   };
-  Start();
+  StartWithHeapProbe();
   ASSERT_TRUE(APushBoots());
+  HeapUse heaps = {};
   ptrdiff_t threads = PTRDIFF_MAX, descriptors = PTRDIFF_MAX;
   for (int round = 0; round < Rounds(10); ++round) {
     SCOPED_TRACE(round);
@@ -141,10 +171,20 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
       threads = round == 0 ? Count("task") : std::max(threads, Count("task"));
       descriptors = round == 0 ? Count("fd") : std::max(descriptors, Count("fd"));
     }
+    if (round == 2) heaps = HeapsAtRest();
   }
   EXPECT_TRUE(Eventually([&] { return Count("task") <= threads && Count("fd") <= descriptors; }))
       << Count("task") << " threads after " << threads << ", " << Count("fd")
       << " descriptors after " << descriptors;
+  // A block takes in a remainder that is too small to stand alone; malloc makes arenas as it goes.
+  HeapUse now = {};
+  EXPECT_GT(heaps.own_bytes, 0u);
+  EXPECT_TRUE(Eventually([&] {
+    now = HeapsAtRest();
+    return now.own_bytes <= heaps.own_bytes + 32 && now.malloc_bytes <= heaps.malloc_bytes + 16384;
+  })) << now.own_bytes
+      << " bytes after " << heaps.own_bytes << ", and " << now.malloc_bytes << " of malloc after "
+      << heaps.malloc_bytes;
   Stop();
 }
 
@@ -254,7 +294,7 @@ TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
     ASSERT_TRUE(Eventually([&] { return HasPrinted("[KroRyxCore] hul/"); }));
     // Most happens at the beginning.
     std::this_thread::sleep_for(random_() % (2000 >> round % 10) * 1ms);
-    Stop();
+    EXPECT_LT(Stop(), 1s);
     EXPECT_EQ(device_.BootRequests(), "0\n");
   }
 }
