@@ -12,7 +12,7 @@
 #include "abstract_storage/module/storage_module.h"
 #include "common_lib/json/json_manager.h"
 #include "dreb/engine/dreb.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 #include "dreb/package/yn_util.h"
 #include "dreb_activities/activities.h"
 #include "lab/sample_transfers.h"

@@ -10,7 +10,7 @@
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/ut.h"
 #include "dreb/engine/registration.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb/task_types/keys.h"
 #include "lab/sample_package.h"

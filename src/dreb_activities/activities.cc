@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "dreb/engine/task_fennox.h"
+#include "dreb/engine/tasks/task_fennox.h"
 #include "dreb_activities/download/file_download.h"
 #include "dreb_activities/download/package_kinds.h"
 #include "dreb_activities/fennox/act_fennox.h"

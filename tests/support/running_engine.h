@@ -13,7 +13,7 @@
 
 #include "dreb/engine/act.h"
 #include "dreb/engine/dreb.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 #include "platform/file.h"
 #include "platform/wait.h"
 

@@ -10,7 +10,7 @@
 #include "dreb/base/dreb_error.h"
 #include "dreb/base/param/param_extraction.h"
 #include "dreb/base/param/param_transaction.h"
-#include "dreb/engine/task.h"
+#include "dreb/engine/tasks/task.h"
 
 namespace oru {
 

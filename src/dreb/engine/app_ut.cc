@@ -1,7 +1,7 @@
 #include "dreb/engine/app_ut.h"
 
 #include "dreb/base/file/file_ut.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 #include "dreb/task_types/task_path_util.h"
 
 namespace oru {

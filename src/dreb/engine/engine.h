@@ -5,8 +5,8 @@
 
 #include "common_lib/frame/instance.h"
 #include "dreb/base/dreb_error.h"
-#include "dreb/engine/job_manager.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/jobs/job_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 
 namespace oru {
 

@@ -1,7 +1,7 @@
 // The task manager's threads, and what decides which task they take.
 #include "dreb/base/ut.h"
 #include "dreb/engine/act.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 
 namespace oru {
 

@@ -1,6 +1,6 @@
 // What the task manager does when the main system speaks of games and discs.
 #include "dreb/bdcopy/bd_copy.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 
 namespace oru {
 namespace {

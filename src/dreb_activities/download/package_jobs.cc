@@ -5,8 +5,8 @@
 
 #include "base/mutex.h"
 #include "dreb/base/dreb_error.h"
-#include "dreb/engine/job_manager.h"
-#include "dreb/engine/job_truncate.h"
+#include "dreb/engine/jobs/job_manager.h"
+#include "dreb/engine/jobs/job_truncate.h"
 #include "platform/wait.h"
 
 namespace oru {

@@ -7,7 +7,7 @@
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/app_ut.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 #include "dreb/fennox/fennox_ut.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/system_logger.h"

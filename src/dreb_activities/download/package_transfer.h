@@ -12,7 +12,7 @@
 
 #include "dreb/base/file/output_stream.h"
 #include "dreb/base/reader.h"
-#include "dreb/engine/task.h"
+#include "dreb/engine/tasks/task.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb/task_types/progress_updater.h"
 #include "dreb/task_types/system_logger.h"

@@ -8,7 +8,7 @@
 #include <string_view>
 
 #include "dreb/engine/act.h"
-#include "dreb/engine/task_fennox.h"
+#include "dreb/engine/tasks/task_fennox.h"
 #include "dreb/fennox/context.h"
 #include "dreb_activities/fennox/run_condition.h"
 

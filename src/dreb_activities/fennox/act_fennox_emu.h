@@ -6,7 +6,7 @@
 #include <cstdint>
 
 #include "dreb/engine/act.h"
-#include "dreb/engine/task_fennox.h"
+#include "dreb/engine/tasks/task_fennox.h"
 #include "dreb_activities/fennox/speed.h"
 
 namespace oru {

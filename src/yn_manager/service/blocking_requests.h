@@ -9,7 +9,7 @@
 #include "base/scope_exit.h"
 #include "common_lib/frame/event_flag.h"
 #include "platform/wait.h"
-#include "yn_manager/service/worker_pool.h"
+#include "yn_manager/service/workers/worker_pool.h"
 
 namespace KroYnManager {
 

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "yn_manager/service/user_context.h"
+#include "yn_manager/service/users/user_context.h"
 
 namespace KroYnManager {
 

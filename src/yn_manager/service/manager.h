@@ -8,7 +8,7 @@
 
 #include "common_lib/frame/instance.h"
 #include "yn_manager/service/blocking_requests.h"
-#include "yn_manager/service/login_service.h"
+#include "yn_manager/service/users/login_service.h"
 
 namespace KroYnManager {
 

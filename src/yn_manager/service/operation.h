@@ -7,7 +7,7 @@
 
 #include "base/text.h"
 #include "yn_manager/requests/core.h"
-#include "yn_manager/service/login_service.h"
+#include "yn_manager/service/users/login_service.h"
 
 namespace KroYnManager {
 

@@ -5,8 +5,8 @@
 
 #include "dreb/base/base_fixture.h"
 #include "dreb/engine/dreb.h"
-#include "dreb/engine/job_manager.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/jobs/job_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 #include "net/libnet/library.h"
 #include "support/eventually.h"
 #include "support/inbox.h"

@@ -1,8 +1,8 @@
 #include "dreb/engine/registration.h"
 
 #include "dreb/base/base_fixture.h"
-#include "dreb/engine/job_manager.h"
-#include "dreb/engine/job_truncate.h"
+#include "dreb/engine/jobs/job_manager.h"
+#include "dreb/engine/jobs/job_truncate.h"
 #include "dreb/engine/run_fixture.h"
 #include "lab/sample_package.h"
 #include "support/inbox.h"

@@ -1,5 +1,5 @@
 #include "dreb/base/file/file_ut.h"
-#include "dreb/engine/job_manager.h"
+#include "dreb/engine/jobs/job_manager.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb_activities/download/download_fixture.h"
 #include "dreb_activities/download/package_jobs.h"

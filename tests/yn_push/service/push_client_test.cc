@@ -18,7 +18,7 @@
 #include "system/user_service/user_service.h"
 #include "updater/core/upsrv.h"
 #include "yn/ynext/memory/heap.h"
-#include "yn_manager/service/login_service.h"
+#include "yn_manager/service/users/login_service.h"
 #include "yn_push/service/dispatcher.h"
 
 namespace kro::yn::push {

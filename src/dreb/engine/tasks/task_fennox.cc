@@ -1,4 +1,4 @@
-#include "dreb/engine/task_fennox.h"
+#include "dreb/engine/tasks/task_fennox.h"
 
 #include <algorithm>
 

@@ -11,8 +11,8 @@
 
 #include "base/mutex.h"
 #include "yn_manager/service/completions.h"
-#include "yn_manager/service/user_context.h"
-#include "yn_manager/service/worker_pool.h"
+#include "yn_manager/service/users/user_context.h"
+#include "yn_manager/service/workers/worker_pool.h"
 
 namespace KroYnManager {
 

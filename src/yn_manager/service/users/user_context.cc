@@ -1,4 +1,4 @@
-#include "yn_manager/service/user_context.h"
+#include "yn_manager/service/users/user_context.h"
 
 #include <algorithm>
 #include <cstdio>

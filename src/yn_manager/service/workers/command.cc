@@ -1,7 +1,7 @@
-#include "yn_manager/service/command.h"
+#include "yn_manager/service/workers/command.h"
 
 #include "yn_manager/requests/core.h"
-#include "yn_manager/service/worker_pool.h"
+#include "yn_manager/service/workers/worker_pool.h"
 
 namespace KroYnManager {
 

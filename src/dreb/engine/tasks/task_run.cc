@@ -7,7 +7,7 @@
 #include "common_lib/frame/no_memory.h"
 #include "dreb/base/ut.h"
 #include "dreb/engine/act.h"
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 
 namespace oru {
 namespace {

@@ -1,4 +1,4 @@
-#include "yn_manager/service/network.h"
+#include "yn_manager/service/workers/network.h"
 
 #include "http/client/http.h"
 #include "http/client/http_settings.h"

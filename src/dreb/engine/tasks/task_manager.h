@@ -13,7 +13,7 @@
 #include "dreb/base/heap.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/app_ut.h"
-#include "dreb/engine/task_fennox.h"
+#include "dreb/engine/tasks/task_fennox.h"
 #include "platform/named_thread.h"
 #include "platform/wait.h"
 

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "common_lib/frame/no_memory.h"
-#include "dreb/engine/task.h"
+#include "dreb/engine/tasks/task.h"
 #include "dreb/fennox/fennox.h"
 
 namespace oru {

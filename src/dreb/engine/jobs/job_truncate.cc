@@ -1,4 +1,4 @@
-#include "dreb/engine/job_truncate.h"
+#include "dreb/engine/jobs/job_truncate.h"
 
 #include "dreb/base/file/file_ex.h"
 #include "dreb/base/file/file_ut.h"

@@ -1,4 +1,4 @@
-#include "yn_manager/service/state_callbacks.h"
+#include "yn_manager/service/users/state_callbacks.h"
 
 #include <new>
 

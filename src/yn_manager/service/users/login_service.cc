@@ -1,4 +1,4 @@
-#include "yn_manager/service/login_service.h"
+#include "yn_manager/service/users/login_service.h"
 
 #include <algorithm>
 #include <cstring>

@@ -12,8 +12,8 @@
 #include <memory_resource>
 
 #include "base/mutex.h"
-#include "yn_manager/service/command.h"
-#include "yn_manager/service/network.h"
+#include "yn_manager/service/workers/command.h"
+#include "yn_manager/service/workers/network.h"
 
 namespace KroYnManager {
 

@@ -14,7 +14,7 @@
 #include <cstdint>
 
 #include "yn_manager/data/user_data.h"
-#include "yn_manager/service/state_callbacks.h"
+#include "yn_manager/service/users/state_callbacks.h"
 
 namespace KroYnManager {
 

@@ -1,4 +1,4 @@
-#include "dreb/engine/job_manager.h"
+#include "dreb/engine/jobs/job_manager.h"
 
 #include <algorithm>
 

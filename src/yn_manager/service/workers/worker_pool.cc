@@ -1,4 +1,4 @@
-#include "yn_manager/service/worker_pool.h"
+#include "yn_manager/service/workers/worker_pool.h"
 
 #include <algorithm>
 #include <new>

@@ -1,4 +1,4 @@
-#include "dreb/engine/task_manager.h"
+#include "dreb/engine/tasks/task_manager.h"
 
 #include <algorithm>
 #include <array>

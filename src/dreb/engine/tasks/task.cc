@@ -1,8 +1,8 @@
-#include "dreb/engine/task.h"
+#include "dreb/engine/tasks/task.h"
 
 #include "dreb/base/clock.h"
 #include "dreb/base/param/param_transaction.h"
-#include "dreb/engine/task_fennox.h"
+#include "dreb/engine/tasks/task_fennox.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/stored_values.h"
 
