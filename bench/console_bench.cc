@@ -50,9 +50,10 @@ Clock::time_point WhenPrinted(ChildProcess& process, const std::string& text) {
   return Clock::now();
 }
 
-void AppendLine(const std::filesystem::path& path) {
+void AppendLine(const std::filesystem::path& path, bool sync = false) {
   const base::Descriptor file(open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644));
   Check(write(file.get(), "1 01000010\n", 11) == 11);
+  if (sync) Check(fsync(file.get()) == 0);
 }
 
 // The push channel by libwebsockets. It appends a line to `lines` for each message.
@@ -239,10 +240,15 @@ TEST_F(Console, BootsForADatagram) {
   process_.reset();
   const base::Descriptor bare(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
   Check(bind(bare.get(), address, sizeof console) == 0);
+  std::atomic<bool> sync = false;
   const std::jthread listener([&] {
-    for (char text[4096]; recv(bare.get(), text, sizeof text, 0) > 0;) AppendLine(boot_requests_);
+    for (char text[4096]; recv(bare.get(), text, sizeof text, 0) > 0;)
+      AppendLine(boot_requests_, sync);
   });
   Compare("wake datagram to boot request", ours, TimesToLine(boot_requests_, wake));
+  // Ours is on the disk when the call returns, and that holds up whoever watches the file.
+  sync = true;
+  Compare("wake datagram to boot request, both synced", ours, TimesToLine(boot_requests_, wake));
   shutdown(bare.get(), SHUT_RD);
 }
 
