@@ -2,7 +2,6 @@
 
 #include <malloc.h>
 #include <signal.h>
-#include <sys/syscall.h>
 #include <sys/uio.h>
 #include <unistd.h>
 
@@ -34,7 +33,7 @@ void Replace(MemorySpace* old_space, MemorySpace* new_space) {
 size_t UsedOf(MemorySpace* space) {
   alignas(MemorySpace) char copy[sizeof(MemorySpace)];
   const iovec to = {copy, sizeof copy}, from = {space, sizeof copy};
-  if (syscall(SYS_process_vm_readv, getpid(), &to, 1, &from, 1, 0) != sizeof copy) abort();
+  if (process_vm_readv(getpid(), &to, 1, &from, 1, 0) != sizeof copy) abort();
   return reinterpret_cast<MemorySpace*>(copy)->used();
 }
 
