@@ -22,6 +22,12 @@ namespace fs = std::filesystem;
 using testing::HasSubstr;
 using testing::Not;
 
+#ifdef NDEBUG
+constexpr auto kLongestStop = 1s;
+#else
+constexpr auto kLongestStop = 10s;  // the thread sanitizer alone sleeps for a second at the exit
+#endif
+
 // SOAK=10 makes the random tests ten times as long.
 int Rounds(int usual) { return usual * (getenv("SOAK") != nullptr ? atoi(getenv("SOAK")) : 1); }
 
@@ -294,7 +300,7 @@ TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
     ASSERT_TRUE(Eventually([&] { return HasPrinted("[KroRyxCore] hul/"); }));
     // Most happens at the beginning.
     std::this_thread::sleep_for(random_() % (2000 >> round % 10) * 1ms);
-    EXPECT_LT(Stop(), 1s);
+    EXPECT_LT(Stop(), kLongestStop);
     EXPECT_EQ(device_.BootRequests(), "0\n");
   }
 }
