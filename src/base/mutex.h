@@ -2,15 +2,28 @@
 #pragma once
 
 #include <mutex>
+#include <type_traits>
 
 #include "base/thread_annotations.h"
 
+#ifdef __SANITIZE_THREAD__
+#include <sanitizer/tsan_interface.h>
+#endif
+
 namespace base {
+
+// For a lock's constructor. The thread sanitizer knows a lock by its address and does not see our
+// heaps free memory, so it would hold a new lock to the order of an earlier one in its place.
+constexpr void AnnounceNewLock([[maybe_unused]] void* lock) {
+#ifdef __SANITIZE_THREAD__
+  if (!std::is_constant_evaluated()) __tsan_mutex_destroy(lock, 0);
+#endif
+}
 
 // Needs no initialiser at run time, so a static one is usable before `main`.
 class CAPABILITY("mutex") Mutex {
  public:
-  constexpr Mutex() = default;
+  constexpr Mutex() { AnnounceNewLock(&mutex_); }
   void Lock() ACQUIRE() { mutex_.lock(); }
   void Unlock() RELEASE() { mutex_.unlock(); }
 
@@ -25,7 +38,7 @@ class CAPABILITY("mutex") Mutex {
 // Its holder may take it again, and gives it back as often. Like Mutex, usable before `main`.
 class CAPABILITY("mutex") RecursiveMutex {
  public:
-  constexpr RecursiveMutex() = default;
+  constexpr RecursiveMutex() { AnnounceNewLock(&mutex_); }
   void Lock() ACQUIRE() { mutex_.lock(); }
   void Unlock() RELEASE() { mutex_.unlock(); }
 

@@ -3,6 +3,7 @@
 
 #include <pthread.h>
 
+#include "base/mutex.h"
 #include "base/thread_annotations.h"
 
 namespace base {
@@ -11,7 +12,7 @@ namespace base {
 // before new readers, so readers never starve a change; nobody may take it twice.
 class CAPABILITY("mutex") SharedMutex {
  public:
-  constexpr SharedMutex() = default;
+  constexpr SharedMutex() { AnnounceNewLock(&lock_); }
   SharedMutex(const SharedMutex&) = delete;
   SharedMutex& operator=(const SharedMutex&) = delete;
 

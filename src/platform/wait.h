@@ -18,6 +18,8 @@ namespace platform {
 // take the `done` that they wait for. The condition outlives its waits.
 class Condition {
  public:
+  Condition() { base::AnnounceNewLock(&inner_); }
+
   void NotifyOne();
   void NotifyAll();
 

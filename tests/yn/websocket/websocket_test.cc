@@ -425,12 +425,14 @@ TEST_P(OverTcpAndTls, KeepsALargeFrameWholeForAServerThatFallsBehindAndPings) {
 TEST_F(WebSocketTest, SendsNothingBehindAFrameThatATimeOutHasCut) {
   Inbox<int> go_on;
   Connect([&](Wire& wire) {
+    heard_.Put(wire.Read(1));
     go_on.Next(1);
     wire.AwaitEnd();
   });
   ASSERT_EQ(kroYnWebSocketSetTimeout(handle_, 0, 0, 0, 600'000'000), 0);
   std::atomic<uint32_t> result = 0;
   std::jthread sender([&] { result = Send(std::string(32 << 20, 'a')); });
+  heard_.Next(1);  // it also waits before its first byte, where a time-out cuts nothing
   ASSERT_TRUE(AwaitWaiter("KroYnWsSend"));
   ASSERT_TRUE(PassTimeUntil(10min, [&] { return result != 0; }));
   EXPECT_EQ(result, 0x80559f0b);

@@ -1,0 +1,23 @@
+#include "base/mutex.h"
+
+#include <gtest/gtest.h>
+
+#include <optional>
+
+namespace {
+
+// It is the thread sanitizer that would object.
+TEST(Mutex, InheritsNoOrderFromTheOneThatStoodInItsPlace) {
+  std::optional<base::Mutex> a(std::in_place);
+  std::optional<base::RecursiveMutex> b(std::in_place);
+  {
+    base::Lock first(*a);
+    base::Lock second(*b);
+  }
+  a.emplace();
+  b.emplace();
+  base::Lock first(*b);
+  base::Lock second(*a);
+}
+
+}  // namespace
