@@ -242,8 +242,9 @@ TEST_F(Console, BootsForADatagram) {
   Check(bind(bare.get(), address, sizeof console) == 0);
   std::atomic<bool> sync = false;
   const std::jthread listener([&] {
-    for (char text[4096]; recv(bare.get(), text, sizeof text, 0) > 0;)
+    for (char text[4096]; recv(bare.get(), text, sizeof text, 0) > 0;) {
       AppendLine(boot_requests_, sync);
+    }
   });
   Compare("wake datagram to boot request", ours, TimesToLine(boot_requests_, wake));
   // Ours is on the disk when the call returns, and that holds up whoever watches the file.

@@ -52,8 +52,9 @@ int32_t FillLogin(const Hold& hold, auto fill) {
       return request.login_result() != nullptr;
     });
   };
-  if (!with_login_result([&](auto& login) { copy->CopyFrom(login); }))
+  if (!with_login_result([&](auto& login) { copy->CopyFrom(login); })) {
     return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+  }
   Conversation talk(hold, copy->server_error);
   const int32_t code = fill(talk, *copy);
   with_login_result([&](auto& login) { login.CopyFrom(*copy); });

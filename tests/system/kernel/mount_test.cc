@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "support/code.h"
 #include "support/device.h"
 #include "support/eventually.h"
 #include "support/output.h"
@@ -12,8 +13,6 @@
 namespace {
 
 using namespace std::chrono_literals;
-
-constexpr int32_t kMountTimedOut = base::ErrorCode(0x8002003c);
 
 class KernelMountTest : public DeviceTest {
  protected:
@@ -28,7 +27,7 @@ class KernelMountTest : public DeviceTest {
 };
 
 TEST_F(KernelMountTest, WaitsForTheDevice) {
-  EXPECT_EQ(MountAfter(1), kMountTimedOut);
+  EXPECT_EQ(Code(MountAfter(1)), 0x8002003c);
   EXPECT_FALSE(IsMounted());
 
   auto mounted = std::async(std::launch::async, MountAfter, 30'000);
@@ -44,7 +43,7 @@ TEST_F(KernelMountTest, GivesUpOnlyWhenItsTimeIsOver) {
   auto mounted = std::async(std::launch::async, MountAfter, 30'000);
   ASSERT_TRUE(
       PassTimeUntil(100ms, [&] { return mounted.wait_for(0s) == std::future_status::ready; }));
-  EXPECT_EQ(mounted.get(), kMountTimedOut);
+  EXPECT_EQ(Code(mounted.get()), 0x8002003c);
   EXPECT_GE(platform::Now() - start, 30s);
 }
 

@@ -6,6 +6,7 @@
 #include "support/eventually.h"
 #include "support/inbox.h"
 #include "yn/ynext/handle/handle.h"
+#include "yn/ynext/minute.h"
 #include "yn/ynext/test_allocator.h"
 #include "yn/ynext/thread/event_queue.h"
 #include "yn/ynext/thread/mutex.h"
@@ -16,8 +17,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
-
-constexpr uint32_t kOneMinute = 60'000'000;
 
 TEST(Thread, RunsAgainAfterAJoin) {
   struct Counter : Thread {
@@ -43,7 +42,7 @@ TEST(Cond, GivesTheMutexBackUntilASignalOrItsTime) {
   Inbox<uint32_t> results;
   std::jthread waiter([&] {
     base::Lock hold(mutex);
-    results.Put(condition.Wait(kOneMinute));
+    results.Put(condition.Wait(kMinute));
     results.Put(condition.Wait(0));
   });
   ASSERT_TRUE(AwaitTimedWait(1s));
@@ -245,19 +244,18 @@ class EventQueueTest : public testing::Test {
 
 TEST_F(EventQueueTest, AFullOneBlocksUntilThereIsRoomOrTimeIsOver) {
   Put(1), Put(2);
-  EXPECT_EQ(Blocked([&] { return Put(3, kOneMinute); }, [] { platform::PassTime(1min); }),
-            0x8055800b);
-  EXPECT_EQ(Blocked([&] { return Put(4, kOneMinute); }, [&] { EXPECT_EQ(Get(), 1u); }), 0u);
+  EXPECT_EQ(Blocked([&] { return Put(3, kMinute); }, [] { platform::PassTime(1min); }), 0x8055800b);
+  EXPECT_EQ(Blocked([&] { return Put(4, kMinute); }, [&] { EXPECT_EQ(Get(), 1u); }), 0u);
   EXPECT_EQ(Get(), 2u);
   EXPECT_EQ(Get(), 4u);
   EXPECT_EQ(Code(queue_.Enqueue("abc", 3, 0)), 0x80559e11);
 }
 
 TEST_F(EventQueueTest, AnAbortHoldsForItsSideUntilItIsCleared) {
-  EXPECT_EQ(Blocked([&] { return Get(kOneMinute); }, [&] { queue_.Abort(2); }), 0x80559e14);
+  EXPECT_EQ(Blocked([&] { return Get(kMinute); }, [&] { queue_.Abort(2); }), 0x80559e14);
   Put(1), Put(2);
   EXPECT_EQ(Get(), 0x80559e14);
-  EXPECT_EQ(Blocked([&] { return Put(3, kOneMinute); }, [&] { queue_.Abort(1); }), 0x80559e14);
+  EXPECT_EQ(Blocked([&] { return Put(3, kMinute); }, [&] { queue_.Abort(1); }), 0x80559e14);
   uint32_t record;
   EXPECT_EQ(queue_.TryDequeue(&record, sizeof(record)), 0);
   queue_.ClearAbort(2);

@@ -6,6 +6,7 @@
 #include "support/code.h"
 #include "support/eventually.h"
 #include "support/inbox.h"
+#include "yn/ynext/minute.h"
 #include "yn/ynext/time/callout.h"
 
 namespace kro::yn {
@@ -13,8 +14,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
-
-constexpr uint32_t kMinute = 60'000'000;
 
 struct Timer final : Callout::Handler {
   Timer(CalloutContext& context, std::function<void()> what)

@@ -8,7 +8,8 @@
 
 namespace kro::Xml::Sax {
 
-// Hands the core's events to a handler in the types and codes of this interface.
+// Hands the core's events to a handler in the types and codes of this interface. In no anonymous
+// namespace, since Impl has it as a member.
 class Adapter final : public zHroXMLProcessor {
  public:
   void set_handler(DocumentHandler* handler) { handler_ = handler; }
