@@ -1,0 +1,172 @@
+#include "platform/log.h"
+
+#include <fcntl.h>
+#include <limits.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cinttypes>
+#include <cstdarg>
+#include <cstdint>
+#include <cstdio>
+#include <new>
+#include <string>
+#include <string_view>
+
+#include "base/descriptor.h"
+#include "base/mutex.h"
+#include "base/no_destructor.h"
+
+namespace platform {
+namespace {
+
+// One of the process's standard streams, written to without waiting for its reader.
+//
+// The stream's own mode can't be changed for that, since other programs may share it. So a pipe or
+// a terminal is opened a second time, in a mode of our own.
+class Stream {
+ public:
+  explicit Stream(int descriptor) : descriptor_(descriptor) {}
+
+  // Waits for the reader at most for `patience`, in milliseconds.
+  void Write(std::string_view text, int patience) EXCLUDES(lock_) {
+    base::Lock hold(lock_);
+    FollowRedirection();
+    if (!SendRest(patience) || !TellLoss(patience) || !Send(text, patience)) ++lost_;
+  }
+  void CountLoss() EXCLUDES(lock_) {
+    base::Lock hold(lock_);
+    ++lost_;
+  }
+
+ private:
+  // The stream may have become another file since the last text.
+  void FollowRedirection() REQUIRES(lock_) {
+    struct stat now = {};
+    fstat(descriptor_, &now);
+    if (now.st_dev == file_.st_dev && now.st_ino == file_.st_ino) return;
+    file_ = now;
+    rest_.clear();
+    own_ = {};
+    if (!S_ISFIFO(now.st_mode) && !S_ISCHR(now.st_mode)) return;
+    char path[32];
+    snprintf(path, sizeof path, "/proc/self/fd/%d", descriptor_);
+    own_ = base::Descriptor(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+  }
+
+  bool TellLoss(int patience) REQUIRES(lock_) {
+    if (lost_ == 0) return true;
+    char notice[64];
+    const int size = snprintf(notice, sizeof notice, "[log] %" PRIu64 " texts were lost\n", lost_);
+    if (!Send({notice, static_cast<size_t>(size)}, patience)) return false;
+    lost_ = 0;
+    return true;
+  }
+
+  // Sends the text whole or not at all: of one that has begun, the rest goes out before the next.
+  bool Send(std::string_view text, int patience) REQUIRES(lock_) {
+    const size_t sent = WriteUntilFull(text, patience);
+    if (sent < text.size() && sent > 0) rest_ = text.substr(sent);
+    return sent > 0 || text.empty();
+  }
+  bool SendRest(int patience) REQUIRES(lock_) {
+    rest_.erase(0, WriteUntilFull(rest_, patience));
+    return rest_.empty();
+  }
+
+  // Returns how many bytes the reader had room for.
+  size_t WriteUntilFull(std::string_view text, int patience) REQUIRES(lock_) {
+    size_t sent = 0;
+    while (sent < text.size()) {
+      const ssize_t size = WriteOnce(text.substr(sent));
+      if (size >= 0) {
+        sent += size;
+      } else if (errno != EINTR && (errno != EAGAIN || !AwaitRoom(patience))) {
+        break;
+      }
+    }
+    return sent;
+  }
+
+  ssize_t WriteOnce(std::string_view text) REQUIRES(lock_) {
+    if (own_) return write(own_.get(), text.data(), text.size());
+    if (S_ISSOCK(file_.st_mode)) {
+      return send(descriptor_, text.data(), text.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+    }
+    // A file has always room. A pipe that can't be opened again takes this much when it has any.
+    if (!AwaitRoom(0)) {
+      errno = EAGAIN;
+      return -1;
+    }
+    return write(descriptor_, text.data(), std::min<size_t>(text.size(), PIPE_BUF));
+  }
+
+  bool AwaitRoom(int patience) const {
+    pollfd stream = {descriptor_, POLLOUT, 0};
+    return poll(&stream, 1, patience) > 0;
+  }
+
+  const int descriptor_;
+  base::Mutex lock_;
+  struct stat file_ GUARDED_BY(lock_) = {};
+  base::Descriptor own_ GUARDED_BY(lock_);
+  std::string rest_ GUARDED_BY(lock_);
+  uint64_t lost_ GUARDED_BY(lock_) = 0;
+};
+
+Stream& Output() {
+  static base::NoDestructor<Stream> stream(STDOUT_FILENO);
+  return *stream;
+}
+
+Stream& Errors() {
+  static base::NoDestructor<Stream> stream(STDERR_FILENO);
+  return *stream;
+}
+
+void Write(Stream& stream, int patience, const char* format, va_list arguments) try {
+  va_list again;
+  va_copy(again, arguments);
+  char buffer[1024];
+  const int size = vsnprintf(buffer, sizeof buffer, format, arguments);
+  if (size < static_cast<int>(sizeof buffer)) {
+    stream.Write({buffer, static_cast<size_t>(std::max(size, 0))}, patience);
+  } else {
+    std::string text(size, '\0');
+    vsnprintf(text.data(), text.size() + 1, format, again);
+    stream.Write(text, patience);
+  }
+  va_end(again);
+} catch (const std::bad_alloc&) {
+  stream.CountLoss();
+}
+
+}  // namespace
+
+void Log(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  Write(Output(), 0, format, arguments);
+  va_end(arguments);
+}
+
+void LogError(const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  Write(Errors(), 0, format, arguments);
+  va_end(arguments);
+}
+
+void LogLastWords(const char* format, ...) {
+  constexpr int kOneSecond = 1000;
+  va_list arguments;
+  va_start(arguments, format);
+  Write(Output(), kOneSecond, format, arguments);
+  va_end(arguments);
+}
+
+}  // namespace platform
