@@ -19,6 +19,14 @@ int32_t kroHttpSetConnectTimeOut(int32_t id, uint32_t timeout);
 int32_t kroHttpSetSendTimeOut(int32_t id, uint32_t timeout);
 int32_t kroHttpSetRecvTimeOut(int32_t id, uint32_t timeout);
 
+// How long the whole exchange may take, in microseconds: from the first send to the last byte of the
+// body, with all that happens in between. It then fails with kTimedOut. 0, as at first, is no limit.
+int32_t kroHttpSetExchangeTimeOut(int32_t id, uint32_t timeout);
+
+// With 1 nothing is sent to a server without TLS: neither to the first, nor to one that a redirect
+// leads to. The request fails with kUnknownScheme instead.
+int32_t kroHttpSetHttpsOnly(int32_t id, int32_t enabled);
+
 // With `mode` 1 through this proxy, with 0 through none, whatever the system's settings say. It is
 // the connection's setting that counts. `unused` is not kept.
 int32_t kroHttpSetProxy(int32_t id, int32_t mode, int32_t unused, const char* host, uint16_t port);

@@ -6,10 +6,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <optional>
 #include <utility>
 
 #include "base/no_destructor.h"
 #include "platform/errors.h"
+#include "platform/net/wait_limit.h"
+#include "platform/wait.h"
 
 namespace platform {
 namespace {
@@ -20,8 +23,10 @@ int ThreadWake() {
   return wake.get();
 }
 
-// False when the time is over before the socket or the wake descriptor is ready.
-bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
+enum class Polled { kTimeIsOver, kReady, kWoken };
+
+Polled PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events,
+                 int wake) {
   using std::chrono::nanoseconds;
   pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};
   int count;
@@ -32,7 +37,8 @@ bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short
     const timespec timeout = {seconds.count(), (left - seconds).count()};
     count = ppoll(watched, std::size(watched), &timeout, nullptr);
   } while (count < 0 && errno == EINTR);
-  return count != 0;
+  if (count == 0) return Polled::kTimeIsOver;
+  return watched[1].revents != 0 ? Polled::kWoken : Polled::kReady;
 }
 
 void EndWaits(const Socket& socket, int32_t result) {
@@ -145,6 +151,8 @@ bool SocketWait::TakeOwedAbort() {
 }
 
 int32_t SocketWait::Wait() {
+  const Deadline limit = WaitLimit::Current();
+  if (limit != kNever && Now() >= limit) return -kTimedOut;
   SocketTable& table = SocketTable::Get();
   const bool sends = direction_ == kToSend;
   Socket::Waiter waiter{.wake = -1, .sends = sends};
@@ -165,17 +173,24 @@ int32_t SocketWait::Wait() {
     }
   }
 
-  const bool ready = PollUntil(deadline_, id_, sends ? POLLOUT : POLLIN, waiter.wake);
+  Polled polled;
+  {
+    std::optional<WhenTimePasses> look_again;
+    if (limit != kNever) look_again.emplace(limit, [&] { eventfd_write(waiter.wake, 1); });
+    polled = PollUntil(std::min(deadline_, WaitLimit::CurrentInRealTime()), id_,
+                       sends ? POLLOUT : POLLIN, waiter.wake);
+  }
 
   base::Lock hold(table.lock);
   // The socket is still there: Close waits for this.
   table.Leave(socket, &waiter);
-  if (waiter.result != 0) {
+  if (polled == Polled::kWoken || waiter.result != 0) {
     eventfd_t unused;
     eventfd_read(waiter.wake, &unused);
-    return waiter.result;
   }
-  return ready ? 0 : -kWouldBlock;
+  if (waiter.result != 0) return waiter.result;
+  if (polled != Polled::kTimeIsOver) return 0;
+  return limit != kNever && Now() >= limit ? -kTimedOut : -kWouldBlock;
 }
 
 }  // namespace platform

@@ -106,7 +106,8 @@ class SocketWait {
   SocketWait(int32_t id, Direction direction) : id_(id), direction_(direction) {}
 
   // 0 when the call is worth another try. -kWouldBlock in non-blocking mode, or when the socket's
-  // time-out is over, which counts from the first Wait; -kAborted; -kBadDescriptor.
+  // time-out is over, which counts from the first Wait; -kTimedOut when the thread's WaitLimit has
+  // passed; -kAborted; -kBadDescriptor.
   int32_t Wait();
 
   // A call that was aborted after it had moved some bytes must tell their number. It owes the abort

@@ -87,6 +87,7 @@ class WaitingTest : public ClientTest, public testing::WithParamInterface<int> {
 };
 
 TEST_P(WaitingTest, EndsWithItsTimeOut) {
+  if (GetParam() == kSkippedBody) return;  // it only costs the socket: exchange_test.cc
   const int32_t request = NewRequest();
   const auto set = GetParam() == kConnect  ? kroHttpSetConnectTimeOut
                    : GetParam() == kUpload ? kroHttpSetSendTimeOut

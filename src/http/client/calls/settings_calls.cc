@@ -78,6 +78,14 @@ int32_t kroHttpSetRecvTimeOut(int32_t id, uint32_t timeout) {
   return SetUnlessZero(id, &TransportOptions::receive_timeout, timeout);
 }
 
+int32_t kroHttpSetExchangeTimeOut(int32_t id, uint32_t timeout) {
+  return Set(id, &Options::exchange_timeout, timeout);
+}
+
+int32_t kroHttpSetHttpsOnly(int32_t id, int32_t enabled) {
+  return Set(id, &Options::https_only, enabled != 0);
+}
+
 int32_t kroHttpSetProxy(int32_t id, int32_t mode, int32_t, const char* host, uint16_t port) {
   if (host == nullptr) return kBadArgument;
   return ChangeSettings(id, [&](KroHttpSettings& settings) {

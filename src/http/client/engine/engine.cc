@@ -7,6 +7,7 @@
 #include "http/http_error.h"
 #include "net/libnet/epoll.h"
 #include "net/libnet/net_error.h"
+#include "platform/net/wait_limit.h"
 
 namespace http {
 namespace {
@@ -51,6 +52,7 @@ int32_t Run(Request& request) {
   int32_t result = kGoOn;
   while (result == kGoOn) {
     if (request.aborted && request.state < kEnded) return kAborted;
+    if (request.IsLate()) return kTimedOut;
     result = Step(request);
     if (result < 0 && BlamesOldSocket(request, result) && request.CanRepeatAs(request.method)) {
       result = OpenNewSocket(request);
@@ -61,12 +63,17 @@ int32_t Run(Request& request) {
 
 // The end of every send and read.
 int32_t Conclude(Request& request, int32_t result) {
-  if (result < 0 && result != kWouldBlock) return Fail(request, result);
+  if (result < 0 && result != kWouldBlock) {
+    return Fail(request, request.IsLate() ? kTimedOut : result);
+  }
   const int32_t watched = UpdateWatch(request);
   return watched < 0 ? Fail(request, watched) : result;
 }
 
 int32_t ReadBody(Request& request, std::span<char> room) {
+  if (request.aborted) return kAborted;
+  if (request.IsLate()) return kTimedOut;
+  const platform::WaitLimit limit(request.deadline);
   ResponseBody& body = *request.body;
   const int32_t size = body.Read(request.transport(), room);
   if (body.ended()) {
@@ -77,6 +84,13 @@ int32_t ReadBody(Request& request, std::span<char> room) {
   // A blocking read that stays short passes for the body's end. So the bytes before a failure are
   // only given if the server did end there.
   return request.transport().peer_has_closed() ? size : body.failure();
+}
+
+// Of the whole exchange, which begins with the first send.
+void StartTime(Request& request) {
+  const std::chrono::microseconds timeout(request.settings.exchange_timeout);
+  if (timeout.count() == 0 || request.deadline != platform::kNever) return;
+  request.deadline = platform::After(timeout);
 }
 
 bool WantsToWrite(RequestState state) {
@@ -91,6 +105,8 @@ int32_t _kroHttpSendRequest(Request& request, std::string_view data) {
   if (request.state == kFailed) return request.last_error;
   request.in_send = true;
   request.upload.data = data;
+  StartTime(request);
+  const platform::WaitLimit limit(request.deadline);
   const int32_t result = OrNoMemory([&] { return Run(request); });
   request.upload.data = {};
   request.in_send = false;
@@ -103,7 +119,7 @@ int32_t _kroHttpReadData(Request& request, std::span<char> room) {
   if (request.method == KRO_HTTP_METHOD_HEAD) return kReadOfHead;
   if (request.state == kEnded) return 0;
   room = room.first(std::min<size_t>(room.size(), INT32_MAX));
-  return Conclude(request, request.aborted ? kAborted : ReadBody(request, room));
+  return Conclude(request, ReadBody(request, room));
 }
 
 int32_t _kroHttpRequestHasResponseHeader(const Request& request) {

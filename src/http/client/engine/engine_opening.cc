@@ -87,6 +87,8 @@ int32_t AnswerRefusal(Request& request) {
 
 int32_t BeginAttempt(Request& request) {
   if (const int32_t result = _kroHttpReferRedirectCache(request); result < 0) return result;
+  // Every attempt begins here, also the one that follows a redirect.
+  if (request.settings.https_only && !request.connection().tls) return kUnknownScheme;
   if (const int32_t result = request.TakeLease(); result < 0) return result;
   if (const int32_t result = ChooseProxy(request); result < 0) return result;
   if (const int32_t result = AddHeaderLines(request); result < 0) return result;

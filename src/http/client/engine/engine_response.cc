@@ -5,6 +5,8 @@
 #include "http/client/engine/engine_steps.h"
 #include "http/client/engine/redirect_steps.h"
 #include "http/http_error.h"
+#include "net/libnet/net_error.h"
+#include "platform/net/wait_limit.h"
 
 namespace http {
 namespace {
@@ -92,10 +94,15 @@ int32_t Evaluate(Request& request) {
 }
 
 int32_t SkipAndRepeat(Request& request) {
-  // Nobody wants this body: it is only read to keep the socket, and its damage only costs that.
+  // Nobody wants this body: it is only read to keep the socket. So if it is damaged or comes too
+  // slowly, that only costs the socket.
   if (WantsToKeepSocket(request)) {
+    const std::chrono::microseconds patience(request.settings.transport.receive_timeout);
+    const platform::WaitLimit limit(platform::After(patience));
     const int32_t result = request.body->Skip(request.transport());
-    if (result < 0 && result != kBadResponse) return result;
+    const bool costs_the_socket =
+        result == kBadResponse || result == kTimedOut || result == net::kTimedOut;
+    if (result < 0 && !costs_the_socket) return result;
   }
   LeaveConnection(request);
   if (request.state == kSkippingRedirect) {

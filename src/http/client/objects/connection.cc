@@ -26,11 +26,10 @@ void Connection::NameHostIn(HeaderList& headers) const {
   ThrowIfNoMemory(headers.Add("Host", value, KRO_HTTP_HEADER_OVERWRITE));
 }
 
-int32_t Connection::Lease(const Lessee& lessee, std::chrono::microseconds patience) {
+int32_t Connection::Lease(const Lessee& lessee, platform::Deadline deadline) {
   base::Lock hold(lock_);
-  const bool in_time = changed_.WaitUntil(lock_, platform::After(patience), [&]() REQUIRES(lock_) {
-    return holder_ == nullptr || lessee;
-  });
+  const bool in_time = changed_.WaitUntil(
+      lock_, deadline, [&]() REQUIRES(lock_) { return holder_ == nullptr || lessee; });
   if (!in_time) return kBusy;
   if (lessee) return kAborted;
   holder_ = &lessee;

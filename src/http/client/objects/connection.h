@@ -34,8 +34,8 @@ class Connection {
   // Puts the server's "Host" line first, in place of any other. Throws std::bad_alloc.
   void NameHostIn(HeaderList& headers) const;
 
-  // kBusy when somebody else still has the lease after `patience`; kAborted.
-  int32_t Lease(const Lessee& lessee, std::chrono::microseconds patience) EXCLUDES(lock_);
+  // kBusy when somebody else still has the lease at the deadline; kAborted.
+  int32_t Lease(const Lessee& lessee, platform::Deadline deadline) EXCLUDES(lock_);
   // `watcher`, if there is one, reports under `id` when the idle socket has something to say.
   void Release(const std::shared_ptr<EpollHandle>& watcher) EXCLUDES(lock_);
   // Whether the lease is free now, or within the connect time-out. It is not taken.

@@ -1,5 +1,6 @@
 #include "http/client/objects/request.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -41,7 +42,7 @@ void Request::MoveTo(const Server& server) {
 int32_t Request::TakeLease() {
   const TransportOptions& options = settings.transport;
   const std::chrono::microseconds patience(options.non_blocking ? 0 : options.connect_timeout);
-  const int32_t result = connection_->Lease(aborted, patience);
+  const int32_t result = connection_->Lease(aborted, std::min(platform::After(patience), deadline));
   has_lease_ = result == 0;
   return result;
 }

@@ -103,6 +103,10 @@ class Request {
   uint64_t content_length = 0;
   int32_t icm_option = 0;  // only kept
 
+  // Of the whole exchange, from its first send on.
+  platform::Deadline deadline = platform::kNever;
+  bool IsLate() const { return deadline != platform::kNever && platform::Now() >= deadline; }
+
   RequestState state = RequestState::kReady;
   int32_t last_error = 0;
   bool in_send = false;  // a call is in the engine, perhaps in a callback

@@ -41,6 +41,8 @@ struct Options {
   bool accept_gzip = false;
   bool accept_http_0_9 = false;
   bool chunked = false;
+  bool https_only = false;
+  uint32_t exchange_timeout = 0;
   int32_t header_size_limit = 5000;
   int32_t receive_block_size = 1500;
   TransportOptions transport;
