@@ -9,18 +9,21 @@ using namespace ssl;
 namespace {
 
 // `work(Connection&)` returns a result code, or nothing for 0.
-int32_t WithConnection(int32_t id, bool valid_arguments, auto work) {
-  return WithContext(frame::ContextOf(id), [&](Context& context) -> int32_t {
-    if (!valid_arguments) return kInvalid;
-    const std::shared_ptr<Connection> connection = context.connections.Find(id);
-    if (connection == nullptr) return kBadId;
-    if constexpr (std::is_void_v<decltype(work(*connection))>) {
-      work(*connection);
-      return 0;
-    } else {
-      return work(*connection);
-    }
-  });
+int32_t WithConnection(int32_t id, bool valid_arguments, auto work) try {
+  std::shared_ptr<Context> context;
+  const int32_t result = FindContext(frame::ContextOf(id), context);
+  if (result < 0) return result;
+  if (!valid_arguments) return kInvalid;
+  const std::shared_ptr<Connection> connection = context->connections.Find(id);
+  if (connection == nullptr) return kBadId;
+  if constexpr (std::is_void_v<decltype(work(*connection))>) {
+    work(*connection);
+    return 0;
+  } else {
+    return work(*connection);
+  }
+} catch (const std::bad_alloc&) {
+  return kOutOfMemory;
 }
 
 int32_t WithConnection(int32_t id, auto work) { return WithConnection(id, true, work); }

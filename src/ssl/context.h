@@ -1,5 +1,5 @@
 // An SSL context, and the frame of the public calls: the way from a number to its context, which
-// stays to the call's end whoever terminates it, and the end of std::bad_alloc.
+// stays to the end of the call whoever terminates it, and the end of std::bad_alloc.
 #pragma once
 
 #include <cstdint>
@@ -33,16 +33,20 @@ struct Context {
 
 frame::ContextTable<Context>& Contexts();
 
-// `work(Context&)` returns a result code.
-int32_t WithContext(int32_t number, auto work) {
+// 0, kBadId or kNoSuchContext. The context stays as long as `context` holds it.
+inline int32_t FindContext(int32_t number, std::shared_ptr<Context>& context) {
   if (!frame::IsContextNumber(number)) return kBadId;
-  const std::shared_ptr<Context> context = Contexts().Find(number);
-  if (context == nullptr) return kNoSuchContext;
-  try {
-    return work(*context);
-  } catch (const std::bad_alloc&) {
-    return kOutOfMemory;
-  }
+  context = Contexts().Find(number);
+  return context != nullptr ? 0 : kNoSuchContext;
+}
+
+// `work(Context&)` returns a result code.
+int32_t WithContext(int32_t number, auto work) try {
+  std::shared_ptr<Context> context;
+  const int32_t result = FindContext(number, context);
+  return result < 0 ? result : work(*context);
+} catch (const std::bad_alloc&) {
+  return kOutOfMemory;
 }
 
 }  // namespace ssl

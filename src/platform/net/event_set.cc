@@ -67,7 +67,9 @@ class EventSet : public SocketWatcher {
 
   bool OnAbort(int32_t socket) override {
     if (!members_.contains(socket)) return false;
-    aborted_members_.push_back(socket);
+    if (std::ranges::find(aborted_members_, socket) == aborted_members_.end()) {
+      aborted_members_.push_back(socket);
+    }
     Wake();
     return true;
   }
@@ -87,6 +89,8 @@ class EventSet : public SocketWatcher {
   int32_t Add(int32_t id, const Socket& socket, uint32_t events, uint32_t data) {
     const uint32_t directions = events & (kReadable | kWritable);
     if (directions == 0) return 0;
+    // So that no abort fails for lack of memory.
+    aborted_members_.reserve(members_.size() + 1);
     const Tag member = {.id = id,
                         .directions = directions,
                         .resolver = socket.kind == SocketKind::kResolver,

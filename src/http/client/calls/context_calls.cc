@@ -35,37 +35,38 @@ int32_t kroHttpGlobalInit() { return 1; }
 
 void kroHttpGlobalTerm() {}
 
-int32_t kroHttpInit(int32_t net_pool, int32_t ssl_context, uint32_t pool_size) {
-  return WithStack([&] {
-    auto pool = MakePool(pool_size);
-    if (pool == nullptr) return kNoMemory;
-    return Contexts().Create([&](int32_t number, std::shared_ptr<Context>& context) {
-      context = std::make_shared<Context>(number, net_pool, ssl_context, std::move(pool));
-      return 0;
-    });
+int32_t kroHttpInit(int32_t net_pool, int32_t ssl_context, uint32_t pool_size) try {
+  if (!HasStackForCall()) return kStackTooSmall;
+  auto pool = MakePool(pool_size);
+  if (pool == nullptr) return kNoMemory;
+  return Contexts().Create([&](int32_t number, std::shared_ptr<Context>& context) {
+    context = std::make_shared<Context>(number, net_pool, ssl_context, std::move(pool));
+    return 0;
   });
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t kroHttpTerm(int32_t context) {
-  return WithContext(context, [&](Context& ending) {
-    // First, while the number can't be anybody else's.
-    EpollHandles().RemoveAll(context);
-    if (Contexts().Remove(context) == nullptr) return kNotInitialized;
-    // The rest goes with the context, when the last call in it has returned.
-    for (const auto& [id, request] : ending.requests.RemoveAll()) request->Abort(false);
-    return 0;
-  });
+  const ContextCall call(context);
+  if (!call) return call.error();
+  // First, while the number can't be anybody else's.
+  EpollHandles().RemoveAll(context);
+  if (Contexts().Remove(context) == nullptr) return kNotInitialized;
+  // The rest goes with the context, when the last call in it has returned.
+  for (const auto& [id, request] : call->requests.RemoveAll()) request->Abort(false);
+  return 0;
 }
 
 int32_t kroHttpGetMemoryPoolStats(int32_t context, KroHttpMemoryPoolStats* stats) {
   if (stats == nullptr) return kBadArgument;
-  return WithContext(context, [&](Context& found) {
-    void* base;
-    uint32_t size;
-    found.pool->GetRange(&base, &size);
-    stats->poolSize = static_cast<int32_t>(size);
-    stats->currentInuseSize = static_cast<int32_t>(found.pool->used_bytes());
-    stats->maxInuseSize = static_cast<int32_t>(found.pool->peak_bytes());
-    return 0;
-  });
+  const ContextCall call(context);
+  if (!call) return call.error();
+  void* base;
+  uint32_t size;
+  call->pool->GetRange(&base, &size);
+  stats->poolSize = static_cast<int32_t>(size);
+  stats->currentInuseSize = static_cast<int32_t>(call->pool->used_bytes());
+  stats->maxInuseSize = static_cast<int32_t>(call->pool->peak_bytes());
+  return 0;
 }

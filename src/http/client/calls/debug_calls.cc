@@ -9,23 +9,23 @@ using namespace http;
 
 int32_t kroHttpDbgGetConnectionStat(int32_t connection, KroHttpConnectionStat* stat) {
   if (stat == nullptr) return kBadArgument;
-  return WithObject(&Context::connections, connection, [&](Context&, const auto& found) {
-    const Transport::Status status = found->transport.status();
-    *stat = {.reusable = found->IsIdle() && status.established && !status.aborted,
-             .aborted = status.aborted,
-             .socket = status.socket,
-             .resolver = status.resolver};
-    return 0;
-  });
+  const ObjectCall call(&Context::connections, connection);
+  if (!call) return call.error();
+  const Transport::Status status = call->transport.status();
+  *stat = {.reusable = call->IsIdle() && status.established && !status.aborted,
+           .aborted = status.aborted,
+           .socket = status.socket,
+           .resolver = status.resolver};
+  return 0;
 }
 
 int32_t kroHttpDbgGetRequestStat(int32_t request, KroHttpRequestStat* stat) {
   if (stat == nullptr) return kBadArgument;
-  return WithRequest(request, [&](Request& found) {
-    const Transport::Status status = found.transport().status();
-    *stat = {.socket = status.socket, .reservedSocket = -1, .resolver = status.resolver};
-    return 0;
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  const Transport::Status status = call->transport().status();
+  *stat = {.socket = status.socket, .reservedSocket = -1, .resolver = status.resolver};
+  return 0;
 }
 
 void kroHttpDbgShowStat() {

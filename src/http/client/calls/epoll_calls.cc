@@ -15,15 +15,15 @@ namespace {
 
 using enum RequestState;
 
-int32_t WithHandle(KroHttpEpollHandle name, auto work) {
-  return WithStack([&] {
-    const std::shared_ptr<EpollHandle> handle = EpollHandles().Find(name);
-    return handle != nullptr ? work(handle) : kBadArgument;
-  });
+int32_t FindHandle(KroHttpEpollHandle name, std::shared_ptr<EpollHandle>& handle) {
+  if (!HasStackForCall()) return kStackTooSmall;
+  handle = EpollHandles().Find(name);
+  return handle != nullptr ? 0 : kBadArgument;
 }
 
 // `handle` may be null.
-int32_t MoveToHandle(Request& request, const std::shared_ptr<EpollHandle>& handle, void* argument) {
+int32_t MoveToHandle(Request& request, const std::shared_ptr<EpollHandle>& handle,
+                     void* argument) try {
   if (handle != nullptr) {
     if (const int32_t result = handle->Attach(request.id, argument); result < 0) return result;
   }
@@ -35,6 +35,8 @@ int32_t MoveToHandle(Request& request, const std::shared_ptr<EpollHandle>& handl
   if (request.in_send) return 0;
   const int32_t result = UpdateWatch(request);
   return handle != nullptr ? result : 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 uint32_t StatusOf(const Request& request) {
@@ -74,23 +76,19 @@ uint32_t TakeEvents(Request& request, uint32_t events) {
 bool Report(const EpollHandle& handle, const EpollHandle::Event& event, KroHttpNBEvent& record) {
   const std::optional<void*> argument = handle.ArgumentOf(event.id);
   if (!argument) {
-    InList(&Context::connections, event.id, [](Context&, const auto& connection) {
-      connection->CloseIfIdleAndDead();
-      return 0;
-    });
+    const ObjectCall call(&Context::connections, event.id, Stack::kUnchecked);
+    if (call) call->CloseIfIdleAndDead();
     return false;
   }
-  const int32_t reported = InRequest(event.id, [&](Request& request) {
-    const uint32_t events = TakeEvents(request, event.events);
-    if (events == 0) return 0;
-    record = {.events = events, .status = StatusOf(request), .id = event.id, .userArg = *argument};
-    return 1;
-  });
-  return reported == 1;
+  const RequestCall call(event.id, Stack::kUnchecked);
+  const uint32_t events = call ? TakeEvents(*call, event.events) : 0;
+  if (events == 0) return false;
+  record = {.events = events, .status = StatusOf(*call), .id = event.id, .userArg = *argument};
+  return true;
 }
 
 int32_t _kroHttpWaitRequest(EpollHandle& handle, std::span<KroHttpNBEvent> records,
-                            int32_t timeout) {
+                            int32_t timeout) try {
   using std::chrono::microseconds;
   using std::chrono::steady_clock;
   const auto deadline = steady_clock::now() + microseconds(timeout);
@@ -109,6 +107,8 @@ int32_t _kroHttpWaitRequest(EpollHandle& handle, std::span<KroHttpNBEvent> recor
     if (left.count() <= 0) return 0;
     timeout = static_cast<int32_t>(left.count());
   }
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 }  // namespace
@@ -116,60 +116,62 @@ int32_t _kroHttpWaitRequest(EpollHandle& handle, std::span<KroHttpNBEvent> recor
 
 using namespace http;
 
-int32_t kroHttpCreateEpoll(int32_t context, KroHttpEpollHandle* handle) {
-  return WithContext(context, [&](Context& owner) {
-    if (handle == nullptr) return kBadArgument;
-    std::shared_ptr<EpollHandle> made;
-    const int32_t result = EpollHandle::Create({owner.pool, owner.memory}, made);
-    if (result < 0) return result;
-    EpollHandles().Insert(context, made);
-    *handle = made.get();
-    return 0;
-  });
+int32_t kroHttpCreateEpoll(int32_t context, KroHttpEpollHandle* handle) try {
+  const ContextCall call(context);
+  if (!call) return call.error();
+  if (handle == nullptr) return kBadArgument;
+  std::shared_ptr<EpollHandle> made;
+  const int32_t result = EpollHandle::Create({call->pool, call->memory}, made);
+  if (result < 0) return result;
+  EpollHandles().Insert(context, made);
+  *handle = made.get();
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t kroHttpDestroyEpoll(int32_t context, KroHttpEpollHandle handle) {
-  return WithContext(
-      context, [&](Context&) { return EpollHandles().Remove(context, handle) ? 0 : kBadArgument; });
+  const ContextCall call(context);
+  if (!call) return call.error();
+  return EpollHandles().Remove(context, handle) ? 0 : kBadArgument;
 }
 
 int32_t kroHttpSetEpoll(int32_t id, KroHttpEpollHandle handle, void* user_argument) {
-  return WithHandle(handle, [&](const std::shared_ptr<EpollHandle>& found) {
-    if (frame::KindOf(id) == kRequest) {
-      return InRequest(
-          id, [&](Request& request) { return MoveToHandle(request, found, user_argument); });
-    }
-    return ChangeSettings(id, [&](KroHttpSettings& settings) {
-      settings.epoll = found;
-      settings.epoll_argument = user_argument;
-    });
+  std::shared_ptr<EpollHandle> found;
+  if (const int32_t result = FindHandle(handle, found); result < 0) return result;
+  if (frame::KindOf(id) == kRequest) {
+    const RequestCall call(id);
+    return call ? MoveToHandle(*call, found, user_argument) : call.error();
+  }
+  return WithSettings(id, When::kIdle, [&](KroHttpSettings& settings) {
+    settings.epoll = found;
+    settings.epoll_argument = user_argument;
   });
 }
 
 int32_t kroHttpUnsetEpoll(int32_t request) {
-  return WithRequest(request, [](Request& found) { return MoveToHandle(found, nullptr, nullptr); });
+  const RequestCall call(request);
+  return call ? MoveToHandle(*call, nullptr, nullptr) : call.error();
 }
 
 int32_t kroHttpGetEpoll(int32_t id, KroHttpEpollHandle* handle, void** user_argument) {
   if (handle == nullptr) return kBadArgument;
-  std::weak_ptr<EpollHandle> stored;
-  const int32_t result = ReadSettings(id, [&](const KroHttpSettings& settings) {
-    stored = settings.epoll;
+  return WithSettings(id, When::kAtOnce, [&](const KroHttpSettings& settings) {
+    *handle = settings.epoll.lock().get();
     if (user_argument != nullptr) *user_argument = settings.epoll_argument;
   });
-  if (result == 0) *handle = stored.lock().get();
-  return result;
 }
 
 int32_t kroHttpWaitRequest(KroHttpEpollHandle handle, KroHttpNBEvent* events, int32_t max_events,
                            int32_t timeout) {
   if (events == nullptr || max_events < 1) return kBadArgument;
-  return WithHandle(handle, [&](const std::shared_ptr<EpollHandle>& found) {
-    return _kroHttpWaitRequest(*found, {events, static_cast<size_t>(max_events)}, timeout);
-  });
+  std::shared_ptr<EpollHandle> found;
+  if (const int32_t result = FindHandle(handle, found); result < 0) return result;
+  return _kroHttpWaitRequest(*found, {events, static_cast<size_t>(max_events)}, timeout);
 }
 
 int32_t kroHttpAbortWaitRequest(KroHttpEpollHandle handle) {
-  return WithHandle(handle,
-                    [](const std::shared_ptr<EpollHandle>& found) { return found->Abort(); });
+  std::shared_ptr<EpollHandle> found;
+  const int32_t result = FindHandle(handle, found);
+  return result < 0 ? result : found->Abort();
 }

@@ -6,25 +6,12 @@
 
 using namespace http;
 
-namespace {
-
-// `look(Request&)` has no result, and runs only if there is a response.
-int32_t WithResponse(int32_t id, auto look) {
-  return WithRequest(id, [&](Request& request) {
-    const int32_t result = _kroHttpRequestHasResponseHeader(request);
-    if (result == 0) look(request);
-    return result;
-  });
-}
-
-}  // namespace
-
 int32_t kroHttpSetRequestContentLength(int32_t request, uint64_t length) {
-  return WithRequest(request, [&](Request& found) {
-    if (found.state != RequestState::kReady) return kBusy;
-    found.content_length = length;
-    return 0;
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  if (call->state != RequestState::kReady) return kBusy;
+  call->content_length = length;
+  return 0;
 }
 
 int32_t kroHttpAddRequestHeader(int32_t id, const char* name, const char* value, uint32_t mode) {
@@ -51,62 +38,75 @@ int32_t kroHttpRemoveRequestHeader(int32_t id, const char* name) {
 int32_t kroHttpRequestGetAllHeaders(int32_t request, KroHttpHeaderItem* items, uint32_t* count,
                                     char* buffer, uint32_t* size) {
   if (items == nullptr && count == nullptr) return kBadArgument;
-  return WithRequest(request, [&](Request& found) {
-    return _kroHttpGetAllHeader(found.Head(), found.settings.headers, items, count, buffer, size);
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  return _kroHttpGetAllHeader(call->Head(), call->settings.headers, items, count, buffer, size);
 }
 
-int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size) {
-  return WithRequest(request, [&](Request& found) {
-    if (data != nullptr) return _kroHttpSendRequest(found, {static_cast<const char*>(data), size});
-    // An empty piece would end a chunked body, which a caller that names a size can't mean.
-    return size != 0 && found.Head().chunked ? kBadArgument : _kroHttpSendRequest(found, {});
-  });
+int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size) try {
+  const RequestCall call(request);
+  if (!call) return call.error();
+  if (data != nullptr) return _kroHttpSendRequest(*call, {static_cast<const char*>(data), size});
+  // An empty piece would end a chunked body, which a caller that names a size can't mean.
+  return size != 0 && call->Head().chunked ? kBadArgument : _kroHttpSendRequest(*call, {});
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t kroHttpGetStatusCode(int32_t request, int32_t* status) {
   if (status == nullptr) return kBadArgument;
-  return WithResponse(request, [&](Request& found) { *status = found.response.status; });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  const int32_t result = _kroHttpRequestHasResponseHeader(*call);
+  if (result == 0) *status = call->response.status;
+  return result;
 }
 
 int32_t kroHttpGetResponseContentLength(int32_t request, int32_t* type, uint64_t* length) {
   if (type == nullptr || length == nullptr) return kBadArgument;
-  return WithRequest(request, [&](Request& found) {
-    if (found.state == RequestState::kReady) return kNoResponseYet;
-    if (found.state == RequestState::kFailed) return found.last_error;
-    const ResponseFields& response = found.response;
-    if (response.content_length && !response.gzip) {
-      *type = KRO_HTTP_CONTENTLEN_EXIST;
-      *length = *response.content_length;
-    } else {
-      *type = response.chunked ? KRO_HTTP_CONTENTLEN_CHUNK_ENC : KRO_HTTP_CONTENTLEN_NOT_FOUND;
-      *length = 0;
-    }
-    return 0;
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  if (call->state == RequestState::kReady) return kNoResponseYet;
+  if (call->state == RequestState::kFailed) return call->last_error;
+  const ResponseFields& response = call->response;
+  if (response.content_length && !response.gzip) {
+    *type = KRO_HTTP_CONTENTLEN_EXIST;
+    *length = *response.content_length;
+  } else {
+    *type = response.chunked ? KRO_HTTP_CONTENTLEN_CHUNK_ENC : KRO_HTTP_CONTENTLEN_NOT_FOUND;
+    *length = 0;
+  }
+  return 0;
 }
 
-int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* size) {
+int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* size) try {
   if (header == nullptr || size == nullptr) return kBadArgument;
-  return WithResponse(request, [&](Request& found) {
-    std::pmr::string& copy = found.response_header_copy;
-    if (copy.empty()) copy = found.response_header.text();
-    *header = copy.data();
-    *size = static_cast<uint32_t>(copy.size() + 1);
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  const int32_t result = _kroHttpRequestHasResponseHeader(*call);
+  if (result < 0) return result;
+  std::pmr::string& copy = call->response_header_copy;
+  if (copy.empty()) copy = call->response_header.text();
+  *header = copy.data();
+  *size = static_cast<uint32_t>(copy.size() + 1);
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
-int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size) {
+int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size) try {
   if (buffer == nullptr) return kBadArgument;
-  return WithRequest(request, [&](Request& found) {
-    return _kroHttpReadData(found, {static_cast<char*>(buffer), size});
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  return _kroHttpReadData(*call, {static_cast<char*>(buffer), size});
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error) {
   if (error == nullptr) return kBadArgument;
-  return WithRequest(request, [&](Request& found) {
-    *error = found.last_error;
-    return 0;
-  });
+  const RequestCall call(request);
+  if (!call) return call.error();
+  *error = call->last_error;
+  return 0;
 }

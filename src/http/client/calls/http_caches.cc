@@ -5,39 +5,37 @@
 #include "http/cookie/set_cookie.h"
 #include "http/uri/uri_parts.h"
 
+using namespace http;
+
 namespace {
 
-using http::Context;
-using http::CookieLimits;
-using http::WithContext;
-
-// For a call that can't fail in its context.
-int32_t DoInContext(int32_t number, auto work) {
-  return WithContext(number, [&](Context& context) {
-    work(context);
-    return 0;
-  });
+// `use(Context&)` returns a result code, or nothing for 0.
+int32_t WithContext(int32_t number, auto use) try {
+  const ContextCall call(number);
+  return call ? ResultOf(use, *call) : call.error();
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
-// `work(Context&, const UriParts&)`; the path has no dot segments.
-int32_t WithUrl(int32_t number, const char* url, auto work) {
+// `use(Context&, const UriParts&)`; the path has no dot segments.
+int32_t WithUrl(int32_t number, const char* url, auto use) {
   return WithContext(number, [&](Context& context) {
-    http::UriParts uri;
-    if (const int32_t result = http::SplitUri(url, uri); result < 0) return result;
+    UriParts uri;
+    if (const int32_t result = SplitUri(url, uri); result < 0) return result;
     std::pmr::string path(uri.path, context.memory);
-    uri.path = {path.data(), http::SweepPath(uri.path, path.data())};
-    return work(context, uri);
+    uri.path = {path.data(), SweepPath(uri.path, path.data())};
+    return use(context, uri);
   });
 }
 
 int32_t SetCookieLimit(int32_t number, uint32_t CookieLimits::*limit, uint32_t value) {
-  return DoInContext(number, [&](Context& context) { context.cookies.SetLimit(limit, value); });
+  return WithContext(number, [&](Context& context) { context.cookies.SetLimit(limit, value); });
 }
 
 template <typename Cache>
 int32_t Export(int32_t number, Cache Context::*cache, void* buffer, uint32_t size,
                uint32_t* required) {
-  if (buffer == nullptr && required == nullptr) return http::kBadArgument;
+  if (buffer == nullptr && required == nullptr) return kBadArgument;
   return WithContext(number, [&](Context& context) {
     size_t used = 0;
     const int32_t result =
@@ -52,40 +50,40 @@ int32_t Export(int32_t number, Cache Context::*cache, void* buffer, uint32_t siz
 
 int32_t kroHttpGetCookie(int32_t number, const char* url, char* buffer, uint32_t size,
                          uint32_t* required) {
-  if (url == nullptr || (buffer == nullptr && required == nullptr)) return http::kBadArgument;
-  return WithUrl(number, url, [&](Context& context, const http::UriParts& uri) {
+  if (url == nullptr || (buffer == nullptr && required == nullptr)) return kBadArgument;
+  return WithUrl(number, url, [&](Context& context, const UriParts& uri) {
     std::pmr::string cookies(context.memory);
     const bool tls = base::EqualIgnoringCase(uri.scheme, "https");
-    if (!context.cookies.CreateHeader(tls, uri.hostname, uri.path, cookies)) return http::kNotFound;
+    if (!context.cookies.CreateHeader(tls, uri.hostname, uri.path, cookies)) return kNotFound;
     // Callers are told the room for a "; " behind the last cookie too.
     const size_t needed = cookies.size() + sizeof "; ";
     if (required != nullptr) *required = static_cast<uint32_t>(needed);
     if (buffer == nullptr) return 0;
-    if (size < needed) return http::kBufferTooSmall;
+    if (size < needed) return kBufferTooSmall;
     base::CopyTerminated({buffer, needed}, cookies);
     return 0;
   });
 }
 
 int32_t kroHttpAddCookie(int32_t number, const char* url, const char* text, uint32_t length) {
-  if (url == nullptr || text == nullptr) return http::kBadArgument;
-  return WithUrl(number, url, [&](Context& context, const http::UriParts& uri) {
+  if (url == nullptr || text == nullptr) return kBadArgument;
+  return WithUrl(number, url, [&](Context& context, const UriParts& uri) {
     const std::string_view value = length == 0 ? text : base::FieldText({text, length});
     std::pmr::string domain(context.memory);
-    const auto cookie = http::parseCookie(value, uri.hostname, uri.path, domain);
-    if (!cookie || !context.cookies.limits().Admit(*cookie)) return http::kBadArgument;
+    const auto cookie = parseCookie(value, uri.hostname, uri.path, domain);
+    if (!cookie || !context.cookies.limits().Admit(*cookie)) return kBadArgument;
     context.cookies.Insert(*cookie);
     return 0;
   });
 }
 
 int32_t kroHttpGetCookieStats(int32_t number, KroHttpCookieStats* stats) {
-  if (stats == nullptr) return http::kBadArgument;
-  return DoInContext(number, [&](Context& context) { *stats = context.cookies.stats(); });
+  if (stats == nullptr) return kBadArgument;
+  return WithContext(number, [&](Context& context) { *stats = context.cookies.stats(); });
 }
 
 int32_t kroHttpCookieFlush(int32_t number) {
-  return DoInContext(number, [](Context& context) { context.cookies.Flush(); });
+  return WithContext(number, [](Context& context) { context.cookies.Flush(); });
 }
 
 int32_t kroHttpSetCookieTotalMaxSize(int32_t number, uint32_t size) {
@@ -109,8 +107,8 @@ int32_t kroHttpCookieExport(int32_t number, void* buffer, uint32_t size, uint32_
 }
 
 int32_t kroHttpCookieImport(int32_t number, const void* buffer, uint32_t size) {
-  if (buffer == nullptr || size == 0) return http::kBadArgument;
-  return DoInContext(number, [&](Context& context) {
+  if (buffer == nullptr || size == 0) return kBadArgument;
+  return WithContext(number, [&](Context& context) {
     context.cookies.Import({static_cast<const uint8_t*>(buffer), size});
   });
 }
@@ -120,26 +118,26 @@ int32_t kroHttpAuthCacheExport(int32_t number, void* buffer, uint32_t size, uint
 }
 
 int32_t kroHttpAuthCacheImport(int32_t number, const void* buffer, uint32_t size) {
-  if (buffer == nullptr || size == 0) return http::kBadArgument;
+  if (buffer == nullptr || size == 0) return kBadArgument;
   return WithContext(number, [&](Context& context) {
     return context.credentials.Import({static_cast<const uint8_t*>(buffer), size});
   });
 }
 
 int32_t kroHttpAuthCacheSetEntryMax(int32_t number, int32_t entry_max) {
-  return DoInContext(number, [&](Context& context) { context.credentials.SetEntryMax(entry_max); });
+  return WithContext(number, [&](Context& context) { context.credentials.SetEntryMax(entry_max); });
 }
 
 int32_t kroHttpAuthCacheGetEntryMax(int32_t number, int32_t* entry_max) {
-  if (entry_max == nullptr) return http::kBadArgument;
-  return DoInContext(number,
+  if (entry_max == nullptr) return kBadArgument;
+  return WithContext(number,
                      [&](Context& context) { *entry_max = context.credentials.entry_max(); });
 }
 
 int32_t kroHttpAuthCacheFlush(int32_t number) {
-  return DoInContext(number, [](Context& context) { context.credentials.Flush(); });
+  return WithContext(number, [](Context& context) { context.credentials.Flush(); });
 }
 
 int32_t kroHttpRedirectCacheFlush(int32_t number) {
-  return DoInContext(number, [](Context& context) { context.redirects.Flush(); });
+  return WithContext(number, [](Context& context) { context.redirects.Flush(); });
 }

@@ -7,90 +7,96 @@ using namespace http;
 
 namespace {
 
-int32_t EnableOptions(int32_t id, uint32_t options, uint32_t allowed) {
-  if ((options & ~allowed) != 0) return kBadArgument;
-  return ChangeSettings(id, [&](KroHttpSettings& settings) { settings.tls_options |= options; });
-}
-
-int32_t DisableOptions(int32_t id, uint32_t options, uint32_t allowed) {
-  if ((options & ~allowed) != 0) return kBadArgument;
-  return ChangeSettings(id, [&](KroHttpSettings& settings) { settings.tls_options &= ~options; });
+int32_t ChangeOptions(int32_t id, uint32_t allowed, uint32_t to_set, uint32_t to_clear) {
+  if (((to_set | to_clear) & ~allowed) != 0) return kBadArgument;
+  return WithSettings(id, When::kIdle, [=](KroHttpSettings& settings) {
+    settings.tls_options = (settings.tls_options | to_set) & ~to_clear;
+  });
 }
 
 // Of a connection, or of the one that serves a request.
-int32_t ReadStatus(int32_t id, auto look) {
-  const auto look_at = [&](const Connection& connection) {
-    look(connection.transport.status());
-    return 0;
-  };
+int32_t ReadStatus(int32_t id, Transport::Status& status) {
   if (frame::KindOf(id) == kRequest) {
-    return WithRequest(id, [&](Request& request) { return look_at(request.connection()); });
+    const RequestCall call(id);
+    if (!call) return call.error();
+    status = call->transport().status();
+  } else {
+    const ObjectCall call(&Context::connections, id);
+    if (!call) return call.error();
+    status = call->transport.status();
   }
-  return WithObject(&Context::connections, id,
-                    [&](Context&, const auto& connection) { return look_at(*connection); });
+  return 0;
 }
 
 }  // namespace
 
 int32_t kroHttpsLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                          const KroSslPem* certificate, const KroSslPem* private_key) {
-  return WithContext(context, [&](Context& found) {
-    return kroSslLoadCert(found.ssl_context, count, roots, certificate, private_key);
-  });
+  const ContextCall call(context);
+  if (!call) return call.error();
+  return kroSslLoadCert(call->ssl_context, count, roots, certificate, private_key);
 }
 
 int32_t kroHttpsUnloadCert(int32_t context) {
-  return WithContext(context, [](Context& found) { return kroSslUnloadCert(found.ssl_context); });
+  const ContextCall call(context);
+  return call ? kroSslUnloadCert(call->ssl_context) : call.error();
 }
 
 int32_t kroHttpsGetCaList(int32_t context, KroSslCaList* list) {
   if (list == nullptr) return kBadArgument;
-  return WithContext(context,
-                     [&](Context& found) { return kroSslGetCaList(found.ssl_context, list); });
+  const ContextCall call(context);
+  return call ? kroSslGetCaList(call->ssl_context, list) : call.error();
 }
 
 int32_t kroHttpsFreeCaList(int32_t context, KroSslCaList* list) {
   if (list == nullptr) return kBadArgument;
-  return WithContext(context,
-                     [&](Context& found) { return kroSslFreeCaList(found.ssl_context, list); });
+  const ContextCall call(context);
+  return call ? kroSslFreeCaList(call->ssl_context, list) : call.error();
 }
 
 int32_t kroHttpsEnableOption(int32_t id, uint32_t options) {
-  return EnableOptions(id, options, KRO_SSL_OPTIONS_PUBLIC);
+  return ChangeOptions(id, KRO_SSL_OPTIONS_PUBLIC, options, 0);
 }
 
 int32_t kroHttpsDisableOption(int32_t id, uint32_t options) {
-  return DisableOptions(id, options, KRO_SSL_OPTIONS_PUBLIC);
+  return ChangeOptions(id, KRO_SSL_OPTIONS_PUBLIC, 0, options);
 }
 
 int32_t kroHttpsEnableOptionPrivate(int32_t id, uint32_t options) {
-  return EnableOptions(id, options, KRO_SSL_OPTIONS_INTERNAL);
+  return ChangeOptions(id, KRO_SSL_OPTIONS_INTERNAL, options, 0);
 }
 
 int32_t kroHttpsDisableOptionPrivate(int32_t id, uint32_t options) {
-  return DisableOptions(id, options, KRO_SSL_OPTIONS_INTERNAL);
+  return ChangeOptions(id, KRO_SSL_OPTIONS_INTERNAL, 0, options);
 }
 
 int32_t kroHttpsSetSslCallback(int32_t id, KroSslVerifyCallback callback, void* argument) {
-  if (frame::KindOf(id) == kRequest) return WithStack([] { return kBadId; });
-  return ChangeSettings(id, [&](KroHttpSettings& settings) {
+  // No request has a callback of its own.
+  if (frame::KindOf(id) == kRequest) return HasStackForCall() ? kBadId : kStackTooSmall;
+  return WithSettings(id, When::kIdle, [&](KroHttpSettings& settings) {
     settings.on_verify = {callback, argument};
   });
 }
 
 int32_t kroHttpsSetSslVersion(int32_t id, int32_t version) {
-  return ChangeSettings(id, [&](KroHttpSettings& settings) { settings.tls_version = version; });
+  return WithSettings(id, When::kIdle,
+                      [&](KroHttpSettings& settings) { settings.tls_version = version; });
 }
 
 int32_t kroHttpsGetSslError(int32_t id, int32_t* error, uint32_t* detail) {
   if (error == nullptr || detail == nullptr) return kBadArgument;
-  return ReadStatus(id, [&](const Transport::Status& status) {
-    *error = status.tls_error.error;
-    *detail = status.tls_error.detail;
-  });
+  Transport::Status status;
+  const int32_t result = ReadStatus(id, status);
+  if (result < 0) return result;
+  *error = status.tls_error.error;
+  *detail = status.tls_error.detail;
+  return 0;
 }
 
 int32_t kroHttpSslIsCtxCreated(int32_t id, int32_t* created) {
   if (created == nullptr) return kBadArgument;
-  return ReadStatus(id, [&](const Transport::Status& status) { *created = status.tls != 0; });
+  Transport::Status status;
+  const int32_t result = ReadStatus(id, status);
+  if (result == 0) *created = status.tls != 0;
+  return result;
 }

@@ -36,24 +36,27 @@ std::pmr::string UserAgent(std::string_view agent, std::pmr::memory_resource* me
 }
 
 // `describe(UriParts&)` names the server, or fails.
-int32_t createConnection(int32_t template_id, int32_t keep_alive, auto describe) {
-  return WithObject(&Context::templates, template_id, [&](Context& context, const auto& maker) {
-    UriParts url;
-    if (const int32_t result = describe(url); result < 0) return result;
-    const int32_t scheme = _kroHttpParseScheme(url.scheme);
-    if (scheme < 0) return scheme;
-    if (_kroHttpHasCRLF({url.hostname})) return kBadArgument;
+int32_t createConnection(int32_t template_id, int32_t keep_alive, auto describe) try {
+  const ObjectCall call(&Context::templates, template_id);
+  if (!call) return call.error();
+  UriParts url;
+  if (const int32_t result = describe(url); result < 0) return result;
+  const int32_t scheme = _kroHttpParseScheme(url.scheme);
+  if (scheme < 0) return scheme;
+  if (_kroHttpHasCRLF({url.hostname})) return kBadArgument;
 
-    const Server server = {.tls = scheme == 1, .host = url.hostname, .port = url.port};
-    const auto connection = maker->settings.With([&](const KroHttpSettings& inherited) {
-      return context.Make<Connection>(context.memory, server, inherited);
-    });
-    connection->settings.With([&](KroHttpSettings& settings) {
-      settings.keep_alive = keep_alive != 0;
-      settings.SetCredentials(url.username, url.password);
-    });
-    return context.connections.Insert(connection);
+  Context& context = call.context();
+  const Server server = {.tls = scheme == 1, .host = url.hostname, .port = url.port};
+  const auto connection = call->settings.With([&](const KroHttpSettings& inherited) {
+    return context.Make<Connection>(context.memory, server, inherited);
   });
+  connection->settings.With([&](KroHttpSettings& settings) {
+    settings.keep_alive = keep_alive != 0;
+    settings.SetCredentials(url.username, url.password);
+  });
+  return context.connections.Insert(connection);
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 struct Method {
@@ -94,42 +97,46 @@ int32_t Publish(const std::shared_ptr<Request>& request) {
 
 // `read_target` is SplitUrl or TakeAsPath.
 int32_t createRequest(int32_t connection_id, Method method, auto read_target, const char* target,
-                      uint64_t content_length) {
-  return WithObject(&Context::connections, connection_id, [&](Context& context, const auto& maker) {
-    UriParts url;
-    if (const int32_t result = read_target(target, url); result < 0) return result;
-    if (!IsForCallers(method.number)) return kBadMethod;
-    if (_kroHttpHasCRLF(
-            {method.custom_name, url.path, url.query, url.fragment, url.username, url.password})) {
-      return kBadArgument;
-    }
+                      uint64_t content_length) try {
+  const ObjectCall call(&Context::connections, connection_id);
+  if (!call) return call.error();
+  UriParts url;
+  if (const int32_t result = read_target(target, url); result < 0) return result;
+  if (!IsForCallers(method.number)) return kBadMethod;
+  if (_kroHttpHasCRLF(
+          {method.custom_name, url.path, url.query, url.fragment, url.username, url.password})) {
+    return kBadArgument;
+  }
 
-    const auto request = context.Make<Request>(context, maker);
-    request->method = static_cast<KroHttpMethods>(method.number);
-    request->custom_method = method.custom_name;
-    request->content_length = content_length;
-    request->SetTarget(url.path, url.query, url.fragment);
-    request->settings.SetCredentials(url.username, url.password);
-    return Publish(request);
-  });
+  Context& context = call.context();
+  const auto request = context.Make<Request>(context, call.object());
+  request->method = static_cast<KroHttpMethods>(method.number);
+  request->custom_method = method.custom_name;
+  request->content_length = content_length;
+  request->SetTarget(url.path, url.query, url.fragment);
+  request->settings.SetCredentials(url.username, url.password);
+  return Publish(request);
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 // `last_word(Object&)` runs when the id is gone already; the object ends with its last holder.
 template <typename Object>
 int32_t Delete(frame::ObjectList<Object> Context::*list, int32_t id, auto last_word) {
-  return WithContext(frame::ContextOf(id), [&](Context& context) {
-    const std::shared_ptr<Object> object = (context.*list).Remove(id);
-    if (object == nullptr) return kBadId;
-    last_word(*object);
-    return 0;
-  });
+  const ContextCall call(frame::ContextOf(id));
+  if (!call) return call.error();
+  const std::shared_ptr<Object> object = ((*call).*list).Remove(id);
+  if (object == nullptr) return kBadId;
+  last_word(*object);
+  return 0;
 }
 
 int32_t _kroHttpAbortRequest(int32_t id, bool force) {
-  return WithObject(&Context::requests, id, [&](Context&, const auto& request) {
-    request->Abort(force);
-    return 0;
-  });
+  // Without the request's lock, which the call that is to end holds.
+  const ObjectCall call(&Context::requests, id);
+  if (!call) return call.error();
+  call->Abort(force);
+  return 0;
 }
 
 }  // namespace
@@ -138,27 +145,28 @@ int32_t _kroHttpAbortRequest(int32_t id, bool force) {
 using namespace http;
 
 int32_t kroHttpSetDefaultAcceptEncodingGZIPEnabled(int32_t enabled) {
-  return WithStack([&] {
-    g_accept_gzip = enabled != 0;
-    return 0;
-  });
+  if (!HasStackForCall()) return kStackTooSmall;
+  g_accept_gzip = enabled != 0;
+  return 0;
 }
 
 int32_t kroHttpCreateTemplate(int32_t context, const char* user_agent, int32_t version,
-                              int32_t proxy_from_system) {
-  return WithContext(context, [&](Context& owner) {
-    if (version != KRO_HTTP_VERSION_1_0 && version != KRO_HTTP_VERSION_1_1) return kBadVersion;
-    if (user_agent != nullptr && _kroHttpHasCRLF({user_agent})) return kBadArgument;
-    const auto made = owner.Make<Template>(owner.memory);
-    const std::pmr::string agent = UserAgent(user_agent != nullptr ? user_agent : "", owner.memory);
-    made->settings.With([&](KroHttpSettings& settings) {
-      settings.http_1_0 = version == KRO_HTTP_VERSION_1_0;
-      settings.proxy_from_system = proxy_from_system == 1;
-      settings.accept_gzip = g_accept_gzip;
-      ThrowIfNoMemory(settings.headers.Add("User-Agent", agent, KRO_HTTP_HEADER_ADD));
-    });
-    return owner.templates.Insert(made);
+                              int32_t proxy_from_system) try {
+  const ContextCall call(context);
+  if (!call) return call.error();
+  if (version != KRO_HTTP_VERSION_1_0 && version != KRO_HTTP_VERSION_1_1) return kBadVersion;
+  if (user_agent != nullptr && _kroHttpHasCRLF({user_agent})) return kBadArgument;
+  const auto made = call->Make<Template>(call->memory);
+  const std::pmr::string agent = UserAgent(user_agent != nullptr ? user_agent : "", call->memory);
+  made->settings.With([&](KroHttpSettings& settings) {
+    settings.http_1_0 = version == KRO_HTTP_VERSION_1_0;
+    settings.proxy_from_system = proxy_from_system == 1;
+    settings.accept_gzip = g_accept_gzip;
+    ThrowIfNoMemory(settings.headers.Add("User-Agent", agent, KRO_HTTP_HEADER_ADD));
   });
+  return call->templates.Insert(made);
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t kroHttpCreateConnection(int32_t template_id, const char* host, const char* scheme,

@@ -11,14 +11,16 @@ using namespace http;
 namespace {
 
 template <typename Value>
-int32_t Set(int32_t id, Value Options::*setting, std::type_identity_t<Value> value) {
-  return ChangeSettings(id, [&](KroHttpSettings& settings) { settings.*setting = value; });
+int32_t Set(int32_t id, Value Options::*setting, std::type_identity_t<Value> value,
+            Stack stack = Stack::kToBeChecked) {
+  return WithSettings(
+      id, When::kIdle, [&](KroHttpSettings& settings) { settings.*setting = value; }, stack);
 }
 
 template <typename Value>
 int32_t Set(int32_t id, Value TransportOptions::*setting, std::type_identity_t<Value> value) {
-  return ChangeSettings(id,
-                        [&](KroHttpSettings& settings) { settings.transport.*setting = value; });
+  return WithSettings(id, When::kIdle,
+                      [&](KroHttpSettings& settings) { settings.transport.*setting = value; });
 }
 
 template <typename Value>
@@ -33,26 +35,13 @@ int32_t SetUnlessZero(int32_t id, Value TransportOptions::*setting, Value value)
 template <typename Value, typename Out>
 int32_t Get(int32_t id, Value Options::*setting, Out* out) {
   if (out == nullptr) return kBadArgument;
-  return ReadSettings(id, [&](const KroHttpSettings& settings) { *out = settings.*setting; });
+  return WithSettings(id, When::kAtOnce,
+                      [&](const KroHttpSettings& settings) { *out = settings.*setting; });
 }
 
-// The two sizes have no stack check.
-int32_t SetSize(int32_t id, int32_t Options::*setting, int32_t size) {
-  return InSettings(id, When::kIdle, [&](KroHttpSettings& settings) {
-    settings.*setting = size;
-    return 0;
-  });
-}
-
-// The ICM option is a request's own.
-int32_t WithIcmOption(int32_t id, auto use) {
-  if (frame::KindOf(id) != kRequest) {
-    return WithSettings(id, When::kAtOnce, [](KroHttpSettings&) { return kBadArgument; });
-  }
-  return WithRequest(id, [&](Request& request) {
-    use(request.icm_option);
-    return 0;
-  });
+// For a setting that the object of that id doesn't have.
+int32_t Refuse(int32_t id) {
+  return WithSettings(id, When::kAtOnce, [](KroHttpSettings&) { return kBadArgument; });
 }
 
 }  // namespace
@@ -88,7 +77,7 @@ int32_t kroHttpSetHttpsOnly(int32_t id, int32_t enabled) {
 
 int32_t kroHttpSetProxy(int32_t id, int32_t mode, int32_t, const char* host, uint16_t port) {
   if (host == nullptr) return kBadArgument;
-  return ChangeSettings(id, [&](KroHttpSettings& settings) {
+  return WithSettings(id, When::kIdle, [&](KroHttpSettings& settings) {
     settings.proxy.host = std::string_view(host).substr(0, kLongestHost);
     settings.proxy.port = port;
     settings.proxy.enabled = mode == 1;
@@ -144,8 +133,9 @@ int32_t kroHttpSetNonblock(int32_t id, int32_t enabled) {
 
 int32_t kroHttpGetNonblock(int32_t id, int32_t* enabled) {
   if (enabled == nullptr) return kBadArgument;
-  return ReadSettings(
-      id, [&](const KroHttpSettings& settings) { *enabled = settings.transport.non_blocking; });
+  return WithSettings(id, When::kAtOnce, [&](const KroHttpSettings& settings) {
+    *enabled = settings.transport.non_blocking;
+  });
 }
 
 int32_t kroHttpSetChunkedTransferEnabled(int32_t id, int32_t enabled) {
@@ -164,12 +154,14 @@ int32_t kroHttpGetAcceptEncodingGZIPEnabled(int32_t id, int32_t* enabled) {
   return Get(id, &Options::accept_gzip, enabled);
 }
 
+// The two sizes can be set with any stack.
 int32_t kroHttpSetRecvBlockSize(int32_t id, int32_t size) {
-  return size < 1 ? kBadArgument : SetSize(id, &Options::receive_block_size, size);
+  if (size < 1) return kBadArgument;
+  return Set(id, &Options::receive_block_size, size, Stack::kUnchecked);
 }
 
 int32_t kroHttpSetResponseHeaderMaxSize(int32_t id, int32_t size) {
-  return SetSize(id, &Options::header_size_limit, size);
+  return Set(id, &Options::header_size_limit, size, Stack::kUnchecked);
 }
 
 int32_t kroHttpSetPriorityOption(int32_t id, int32_t priority) {
@@ -197,14 +189,16 @@ int32_t kroHttpGetIfMode(int32_t id, uint8_t* mode) {
 }
 
 int32_t kroHttpSetIcmOption(int32_t request, int32_t option) {
-  return WithIcmOption(request, [&](int32_t& stored) { stored = option; });
+  if (frame::KindOf(request) != kRequest) return Refuse(request);
+  return Set(request, &Options::icm_option, option);
 }
 
 int32_t kroHttpGetIcmOption(int32_t request, int32_t* option) {
   if (option == nullptr) return kBadArgument;
-  return WithIcmOption(request, [&](int32_t stored) { *option = stored; });
+  if (frame::KindOf(request) != kRequest) return Refuse(request);
+  return Get(request, &Options::icm_option, option);
 }
 
 int32_t kroHttpSetSocketCreationCallback(int32_t id, KroHttpSocketCreationCallback, void*) {
-  return WithSettings(id, When::kAtOnce, [](KroHttpSettings&) { return kBadArgument; });
+  return Refuse(id);
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "http/client/calls/calls.h"
+#include "common_lib/frame/no_memory.h"
 #include "http/client/engine/engine_steps.h"
 #include "http/http_error.h"
 #include "net/libnet/epoll.h"
@@ -107,7 +107,7 @@ int32_t _kroHttpSendRequest(Request& request, std::string_view data) {
   request.upload.data = data;
   StartTime(request);
   const platform::WaitLimit limit(request.deadline);
-  const int32_t result = OrNoMemory([&] { return Run(request); });
+  const int32_t result = frame::OrNoMemory(kNoMemory, [&] { return Run(request); });
   request.upload.data = {};
   request.in_send = false;
   return Conclude(request, result);

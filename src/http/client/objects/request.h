@@ -101,7 +101,6 @@ class Request {
   std::pmr::string query;     // with its "?"
   std::pmr::string fragment;  // with its "#"
   uint64_t content_length = 0;
-  int32_t icm_option = 0;  // only kept
 
   // Of the whole exchange, from its first send on.
   platform::Deadline deadline = platform::kNever;

@@ -61,6 +61,7 @@ struct Options {
 
   // Only kept.
   int32_t epoll_id = -1;
+  int32_t icm_option = 0;  // a request's own
   uint8_t interface_mode = 0;
 };
 
