@@ -3,11 +3,11 @@
 #include "abstract_storage/memory.h"
 
 #include <atomic>
-#include <cstdio>
 #include <cstdlib>
 
 #include "abstract_storage/storage_manager.h"
 #include "base/no_destructor.h"
+#include "platform/log.h"
 
 namespace AbstractStorage {
 namespace {
@@ -34,7 +34,7 @@ StorageManager* StorageManager::GetInstance(MemAllocator& allocator, void* user)
 
 StorageManager* StorageManager::GetInstance() {
   if (StorageManager* const manager = g_manager) return manager;
-  printf("[%s]WARNING:Undefined Memory Allocator\n", __func__);
+  platform::Log("[%s]WARNING:Undefined Memory Allocator\n", __func__);
   static base::NoDestructor<DefultAllocator> allocator;
   return GetInstance(*allocator, nullptr);
 }
@@ -57,7 +57,7 @@ void StorageManager::ReleaseInstance() {
 
 void* AbsMalloc(uint32_t size) {
   void* const block = StorageManager::GetInstance()->Malloc(size);
-  if (block == nullptr) printf("FATAL:NOMEM AbstractStorage Allocator\n");
+  if (block == nullptr) platform::Log("FATAL:NOMEM AbstractStorage Allocator\n");
   return block;
 }
 

@@ -2,11 +2,12 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 
-#define MDRW_LOG(level, format, ...)                                            \
-  printf(level " MetadataReaderWriter(%s %d):\n\t" format, __PRETTY_FUNCTION__, \
-         __LINE__ __VA_OPT__(, ) __VA_ARGS__)
+#include "platform/log.h"
+
+#define MDRW_LOG(level, format, ...)                                                   \
+  platform::Log(level " MetadataReaderWriter(%s %d):\n\t" format, __PRETTY_FUNCTION__, \
+                __LINE__ __VA_OPT__(, ) __VA_ARGS__)
 
 #define MDRW_ERROR(...) MDRW_LOG("ERROR", __VA_ARGS__)
 

@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "metadata_reader_writer/log.h"
+#include "platform/log.h"
 
 namespace kroMetadataReaderWriter {
 
@@ -137,14 +138,14 @@ void Metadata::dumpValue() const {
     const auto& data = field.value.data;
     switch (field.value.type) {
       case Value::kInteger:
-        printf("key=%s, value=%" PRId64 " \n", key, data.integer);
+        platform::Log("key=%s, value=%" PRId64 " \n", key, data.integer);
         break;
       case Value::kReal:
-        printf("key=%s, value=%g \n", key, data.real);
+        platform::Log("key=%s, value=%g \n", key, data.real);
         break;
       default:
-        printf("key=%s, value=%s \n", key,
-               field.value.type == Value::kText ? field.value.text().data() : "blob");
+        platform::Log("key=%s, value=%s \n", key,
+                      field.value.type == Value::kText ? field.value.text().data() : "blob");
     }
   }
 }

@@ -37,7 +37,6 @@ int32_t Record(const std::string& request) {
 int32_t End(const char* request) {
   const int32_t result = Record(request);
   if (result < 0) return result;
-  fflush(stdout);
   _exit(0);
 }
 

@@ -1,7 +1,6 @@
 #include "platform/deployment.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <set>
 
 #include "base/hex.h"
@@ -10,6 +9,7 @@
 #include "base/number.h"
 #include "base/percent.h"
 #include "platform/device.h"
+#include "platform/log.h"
 
 namespace platform {
 namespace {
@@ -20,7 +20,7 @@ void Complain(std::string_view name, const char* what) {
   static base::NoDestructor<std::set<std::string>> told;
   base::Lock hold(mutex);
   const auto [entry, is_new] = told->emplace(name);
-  if (is_new) printf("[device.conf] %s is %s\n", entry->c_str(), what);
+  if (is_new) Log("[device.conf] %s is %s\n", entry->c_str(), what);
 }
 
 void Replace(std::string& text, std::string_view place, std::string_view value) {

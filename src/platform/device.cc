@@ -3,12 +3,12 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <map>
 
 #include "base/text.h"
+#include "platform/log.h"
 
 namespace platform {
 namespace {
@@ -19,8 +19,7 @@ struct Device {
 };
 
 [[noreturn]] void Refuse(const std::string& reason) {
-  fprintf(stderr, "%s\nSet RYX_DEVICE to a device folder; ./run makes a sample device.\n",
-          reason.c_str());
+  LogError("%s\nSet RYX_DEVICE to a device folder; ./run makes a sample device.\n", reason.c_str());
   _exit(1);
 }
 

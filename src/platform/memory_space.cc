@@ -5,12 +5,12 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
 
 #include "base/poison.h"
+#include "platform/log.h"
 
 // The address sanitizer is told what is handed out; only the code below may touch the rest.
 #if defined(__clang__)
@@ -85,8 +85,8 @@ struct MemorySpace::Block {
     if (seal != Seal()) Stop();
   }
   [[noreturn]] void Stop() const {
-    fprintf(stderr, "memory space: freed twice, foreign or damaged: block %p\n",
-            static_cast<const void*>(&links));
+    LogLastWords("memory space: freed twice, foreign or damaged: block %p\n",
+                 static_cast<const void*>(&links));
     abort();
   }
 

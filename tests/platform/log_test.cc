@@ -11,7 +11,7 @@
 #include <thread>
 
 #include "base/descriptor.h"
-#include "tests/support/output.h"
+#include "support/output.h"
 
 namespace platform {
 namespace {

@@ -9,6 +9,8 @@
 #include <random>
 #include <vector>
 
+#include "support/output.h"
+
 namespace platform {
 namespace {
 
@@ -191,8 +193,10 @@ TEST(MemorySpaceDeathTest, UseAfterFreeEndsTheProcess) {
     std::array<void*, 4> row;
     for (void*& memory : row) memory = space->Allocate(100);
     for (size_t i = 0; i + 1 < order.size(); ++i) space->Free(row[order[i]]);
-    EXPECT_DEATH(space->Free(row[order.back()]), "memory space: freed twice");
-    EXPECT_DEATH(space->Reallocate(row[order.back()], 50), "memory space: freed twice");
+    EXPECT_DEATH((LogToStandardError(), space->Free(row[order.back()])),
+                 "memory space: freed twice");
+    EXPECT_DEATH((LogToStandardError(), space->Reallocate(row[order.back()], 50)),
+                 "memory space: freed twice");
   }
 }
 
@@ -201,8 +205,9 @@ TEST(MemorySpaceDeathTest, ForeignPointersEndTheProcess) {
   TestSpace other(10'000);
   char* memory = static_cast<char*>(space->Allocate(100));
   memset(memory, 0, 100);
-  EXPECT_DEATH(space->Free(memory + 32), "memory space: .*foreign");
-  EXPECT_DEATH(space->Free(other->Allocate(100)), "memory space: .*foreign");
+  EXPECT_DEATH((LogToStandardError(), space->Free(memory + 32)), "memory space: .*foreign");
+  EXPECT_DEATH((LogToStandardError(), space->Free(other->Allocate(100))),
+               "memory space: .*foreign");
 }
 
 // The address sanitizer reports the write itself.
@@ -213,6 +218,7 @@ TEST(MemorySpaceDeathTest, WritingPastTheEndEndsTheProcess) {
   for (void* freed : {static_cast<void*>(memory), next}) {
     EXPECT_DEATH(
         {
+          LogToStandardError();
           memory[24] = '\0';
           space->Free(freed);
         },

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <string>
 
@@ -19,3 +20,6 @@ std::string CapturedErrors(auto work) {
   work();
   return testing::internal::GetCapturedStderr();
 }
+
+// For the statement of a death test, which hears only standard error: has the log written there.
+inline void LogToStandardError() { dup2(STDERR_FILENO, STDOUT_FILENO); }

@@ -1,9 +1,8 @@
 #include "abstract_storage/facebook/facebook_content.h"
 
-#include <cstdio>
-
 #include "abstract_storage/facebook/graph_object.h"
 #include "metadata_reader_writer/media_type.h"
+#include "platform/log.h"
 
 namespace AbstractStorage {
 namespace {
@@ -48,7 +47,7 @@ int32_t FacebookContent::StartUpload() {
   uint64_t length = 0;
   const int32_t result = api_.StartUpload(attributes_.Text("access_token"), target, upload, length);
   if (result < 0) {
-    printf("[AbstractStorage:FacebookContent]%s StartUpload Error [%#x]\n", "Open", result);
+    platform::Log("[AbstractStorage:FacebookContent]Open StartUpload Error [%#x]\n", result);
     return result;
   }
   attributes_.Set("content_length", length);
@@ -58,7 +57,7 @@ int32_t FacebookContent::StartUpload() {
 int32_t FacebookContent::Write(const void* data, int32_t size, int32_t& done) {
   const int32_t result = WebContent::Write(data, size, done);
   if (result < 0) {
-    printf("[AbstractStorage:FacebookContent]%s SendContent Error [%#x]\n", "Write", result);
+    platform::Log("[AbstractStorage:FacebookContent]Write SendContent Error [%#x]\n", result);
   }
   return result;
 }
@@ -67,8 +66,8 @@ int32_t FacebookContent::FinishUpload() {
   HttpResponse response;
   const int32_t result = api_.FinishUpload(response);
   if (result < 0 || response.status != kHttpOk) {
-    printf("[AbstractStorage:FacebookContent]%s FinishUpload Error [%#x:%d]\n", "Close", result,
-           response.status);
+    platform::Log("[AbstractStorage:FacebookContent]Close FinishUpload Error [%#x:%d]\n", result,
+                  response.status);
     return kRequestFailed;
   }
   kro::Json::Value answer;

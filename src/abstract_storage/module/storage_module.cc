@@ -1,7 +1,5 @@
 #include "abstract_storage/module/storage_module.h"
 
-#include <cstdio>
-
 #include "abstract_storage/facebook/facebook_storage.h"
 #include "abstract_storage/local/local_service.h"
 #include "abstract_storage/storage_manager.h"
@@ -9,6 +7,7 @@
 #include "abstract_storage/youtube/youtube_storage.h"
 #include "base/no_destructor.h"
 #include "common_lib/qam/misc/allocator/heap_allocator.h"
+#include "platform/log.h"
 
 namespace {
 
@@ -28,7 +27,7 @@ const base::NoDestructor<OruAbsStgAllocator> g_allocator;
 // A failure stands twice in the log.
 int32_t Logged(const char* step, int32_t result) {
   for (int lines = result == 0 ? 1 : 2; lines > 0; --lines) {
-    printf("[KroRyxCore] AbstractStorage %s: 0x%x\n", step, result);
+    platform::Log("[KroRyxCore] AbstractStorage %s: 0x%x\n", step, result);
   }
   return result;
 }

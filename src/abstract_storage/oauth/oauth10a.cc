@@ -1,12 +1,12 @@
 #include "abstract_storage/oauth/oauth10a.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 #include <vector>
 
 #include "base/base64.h"
 #include "base/percent.h"
+#include "platform/log.h"
 #include "platform/random.h"
 #include "system/digest/hmac.h"
 #include "system/rtc/rtc.h"
@@ -85,7 +85,7 @@ std::string OAuth10A::FormEncode(std::string_view text) {
 std::string OAuth10A::GetTimestamp() {
   KroRtcTick now = rtc::kYear1970;
   if (const int32_t result = kroRtcGetCurrentNetworkTick(&now); result != 0) {
-    printf("[TWITTER]kroRtcGetCurrentNetworkTick WARING use user time (%#x)\n", result);
+    platform::Log("[TWITTER]kroRtcGetCurrentNetworkTick WARING use user time (%#x)\n", result);
     kroRtcGetCurrentTick(&now);
   }
   return std::to_string(static_cast<int64_t>(now - rtc::kYear1970) / 1'000'000);

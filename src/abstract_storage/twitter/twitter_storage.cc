@@ -1,6 +1,6 @@
 #include "abstract_storage/twitter/twitter_storage.h"
 
-#include <cstdio>
+#include "platform/log.h"
 
 namespace AbstractStorage {
 
@@ -13,7 +13,7 @@ int32_t TwitterContent::StartUpload() {
   const int32_t result = api_.Start(attributes_.Text("description"), attributes_.Text("filename"),
                                     attributes_.Number("filesize"));
   if (result < 0) {
-    printf("***** %s:%d Start Fail[%d]\n", "Open", 83, result);
+    platform::Log("***** Open:83 Start Fail[%d]\n", result);
     return result;
   }
   attributes_.Set("content_length", api_.content_length());
@@ -23,8 +23,8 @@ int32_t TwitterContent::StartUpload() {
 int32_t TwitterContent::FinishUpload() {
   HttpResponse response;
   if (const int32_t result = api_.Finish(response); result < 0 || response.status != kHttpOk) {
-    printf("%s:%d Finish Fail[%d][%d]\n-----> [\n%s\n]\n", "Close", 122, result, response.status,
-           response.body.c_str());
+    platform::Log("Close:122 Finish Fail[%d][%d]\n-----> [\n%s\n]\n", result, response.status,
+                  response.body.c_str());
     return kRequestFailed;
   }
   kro::Json::Value post;

@@ -1,10 +1,10 @@
 #include "abstract_storage/web/http_transaction.h"
 
-#include <cstdio>
 #include <cstring>
 
 #include "http/client/http.h"
 #include "net/libnet/library.h"
+#include "platform/log.h"
 
 namespace AbstractStorage {
 namespace {
@@ -14,7 +14,7 @@ constexpr http::WebContexts::Sizes kSizes = {.net_pool = 0x4000, .ssl = 0x4C000,
 constexpr size_t kLongestBody = 1 << 20;
 
 int32_t Logged(const char* call, int32_t result) {
-  if (result < 0) printf("[HttpTransaction]%s() error: 0x%08X\n", call, result);
+  if (result < 0) platform::Log("[HttpTransaction]%s() error: 0x%08X\n", call, result);
   return result;
 }
 
@@ -24,7 +24,7 @@ int32_t HttpTransaction::Init() {
   if (initialized()) return kPlainFailure;
   int32_t result = kroNetInit();
   if (result < 0) {
-    printf("[HttpTransaction] %s,%d ret=%x\n", __func__, __LINE__, result);
+    platform::Log("[HttpTransaction] %s,%d ret=%x\n", __func__, __LINE__, result);
     return result;
   }
   result = contexts_.Open("abstract_storage", kSizes);
@@ -44,7 +44,7 @@ int32_t HttpTransaction::Term() {
 }
 
 bool HttpTransaction::Ready(const char* function, int line) const {
-  if (!initialized()) printf("[HttpTransaction] %s,%d NOINIT\n", function, line);
+  if (!initialized()) platform::Log("[HttpTransaction] %s,%d NOINIT\n", function, line);
   return initialized();
 }
 

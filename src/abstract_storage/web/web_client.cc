@@ -1,9 +1,8 @@
 #include "abstract_storage/web/web_client.h"
 
-#include <cstdio>
-
 #include "common_lib/json/parser.h"
 #include "platform/deployment.h"
+#include "platform/log.h"
 
 namespace AbstractStorage {
 
@@ -43,7 +42,7 @@ int32_t WebClient::Send(std::string_view bytes) {
 
 int32_t WebClient::SendOrLog(std::string_view bytes) {
   const int32_t result = Send(bytes);
-  if (result < 0) printf("[%s]SendData() error: 0x%08X\n", name_, result);
+  if (result < 0) platform::Log("[%s]SendData() error: 0x%08X\n", name_, result);
   return result;
 }
 
@@ -63,7 +62,7 @@ int32_t WebClient::BeginRequest(const String& url, KroHttpMethods method,
 int32_t WebClient::FinishRequest(HttpResponse& response) {
   if (!HasTransaction()) return kRequestFailed;
   const int32_t result = Receive(response);
-  if (result < 0) printf("ERROR:[ReceiveResponse](0x%08x)\n", result);
+  if (result < 0) platform::Log("ERROR:[ReceiveResponse](0x%08x)\n", result);
   termHttp();
   return result;
 }

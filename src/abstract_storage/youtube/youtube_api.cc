@@ -8,6 +8,7 @@
 #include "base/scope_exit.h"
 #include "base/text.h"
 #include "http/header/response_header.h"
+#include "platform/log.h"
 
 namespace AbstractStorage {
 namespace {
@@ -57,7 +58,7 @@ std::optional<uint32_t> FirstMissingByte(const HttpResponse& response, uint32_t 
 
 // The line tells the steps apart in the log.
 int32_t LocationFailure(int line, int32_t cause, int32_t result = kRequestFailed) {
-  printf("%s:%d[%d]\n", "GetUploadLocation", line, cause);
+  platform::Log("GetUploadLocation:%d[%d]\n", line, cause);
   return result;
 }
 
@@ -89,8 +90,8 @@ int32_t YoutubeAPI::GetUploadLocation(std::string_view content_type, uint32_t si
   if ((result = Send(body)) < 0) return LocationFailure(131, result);
   HttpResponse response;
   if ((result = Receive(response)) < 0 || response.status != kHttpOk) {
-    printf("%s:%d[%d][%d]\n[\n%s\n]\n", __func__, 142, result, response.status,
-           response.body.c_str());
+    platform::Log("%s:%d[%d][%d]\n[\n%s\n]\n", __func__, 142, result, response.status,
+                  response.body.c_str());
     return kRequestFailed;
   }
   std::string_view value;
@@ -118,7 +119,7 @@ int32_t YoutubeAPI::AskForOffset(const String& location, uint32_t& offset) {
     return kRequestFailed;
   }
   if (response.status != kResumeIncomplete) {
-    printf("[YOUTUBE UPLOAD RESUME]Stattus Can't Update --- httpres(%d)\n", response.status);
+    platform::Log("[YOUTUBE UPLOAD RESUME]Stattus Can't Update --- httpres(%d)\n", response.status);
     return kConflict;
   }
   const auto missing = FirstMissingByte(response, upload_size_);

@@ -1,9 +1,9 @@
 #include "abstract_storage/youtube/youtube_storage.h"
 
-#include <cstdio>
 #include <utility>
 
 #include "abstract_storage/item_record.h"
+#include "platform/log.h"
 
 namespace AbstractStorage {
 namespace {
@@ -30,11 +30,11 @@ int32_t YoutubeContent::StartUpload() {
   int32_t result = api_.GetUploadLocation(attributes_.Text("content_type"),
                                           static_cast<uint32_t>(size), snippet, location);
   if (result < 0) {
-    printf("***** %s:%d GetUploadLocation Fail[%d]\n", "Open", 84, result);
+    platform::Log("***** Open:84 GetUploadLocation Fail[%d]\n", result);
     return result;
   }
   if ((result = api_.Start(location)) < 0) {
-    printf("***** %s:%d Start Fail[%d]\n", "Open", 91, result);
+    platform::Log("***** Open:91 Start Fail[%d]\n", result);
     return result;
   }
   attributes_.Set("upload_location", std::string_view(location));
@@ -54,8 +54,8 @@ int32_t YoutubeContent::SeekByte(int64_t offset, int32_t whence, int64_t& positi
 
 int32_t YoutubeContent::FinishUpload() {
   if (api_.bytes_sent() < api_.upload_size()) {
-    printf("[YOUTUBE UPLOAD] SUSPEND(%u/%u)\n", static_cast<uint32_t>(api_.bytes_sent()),
-           api_.upload_size());
+    platform::Log("[YOUTUBE UPLOAD] SUSPEND(%u/%u)\n", static_cast<uint32_t>(api_.bytes_sent()),
+                  api_.upload_size());
     api_.Suspend();
     return 0;
   }
@@ -107,7 +107,7 @@ int32_t YoutubeStorage::Deserialize(Content& source, std::shared_ptr<Item>& out)
   if (const int32_t result = ReadJsonRecord(source, record); result < 0) return result;
   const int64_t service = record["service"].getInteger();
   const int64_t type = record["type"].getInteger();
-  printf("service[%d]:item[%d]\n", static_cast<int>(service), static_cast<int>(type));
+  platform::Log("service[%d]:item[%d]\n", static_cast<int>(service), static_cast<int>(type));
   if (service != static_cast<int>(kService) || type != static_cast<int>(ItemType::kContent)) {
     return kNotImplemented;
   }

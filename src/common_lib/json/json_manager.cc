@@ -1,10 +1,10 @@
 #include "common_lib/json/json_manager.h"
 
-#include <cstdio>
 #include <new>
 
 #include "common_lib/json/allocator.h"
 #include "common_lib/qam/misc/allocator/heap_allocator.h"
+#include "platform/log.h"
 
 namespace {
 
@@ -28,17 +28,17 @@ JsonManager* g_manager = nullptr;
 
 int32_t jsonInit() {
   if (g_manager) {
-    printf("[KroRyxCore] JsonManager: already initialized.\n");
+    platform::Log("[KroRyxCore] JsonManager: already initialized.\n");
     return -1;
   }
   g_manager = new (std::nothrow) JsonManager;
   if (!g_manager) {
-    printf("[KroRyxCore] jsonInit: memory allocation failed.\n");
+    platform::Log("[KroRyxCore] jsonInit: memory allocation failed.\n");
     return -1;
   }
   const kro::Json::InitParameter parameter = {
       .allocator = &g_manager->allocator, .user_data = nullptr, .file_buffer_size = 512};
   const int32_t result = g_manager->initializer.initialize(&parameter);
-  if (result != 0) printf("[KroRyxCore] JsonManager.Initialize: 0x%x\n", result);
+  if (result != 0) platform::Log("[KroRyxCore] JsonManager.Initialize: 0x%x\n", result);
   return result;
 }

@@ -1,15 +1,14 @@
 #include "dreb/bdcopy/bd_scheduler.h"
 
-#include <cstdio>
-
 #include "common_lib/frame/no_memory.h"
 #include "dreb/base/ut.h"
+#include "platform/log.h"
 
 namespace oru {
 
 OruBdScheduler::OruBdScheduler() {
   const auto mode = static_cast<uint32_t>(OruUT::getBdCopyMode());
-  if (mode <= 7) printf("BD Copy : 0x%x\n", mode);
+  if (mode <= 7) platform::Log("BD Copy : 0x%x\n", mode);
 }
 
 int32_t OruBdScheduler::AcquireOwnership(std::string_view title_id, Token& token) {

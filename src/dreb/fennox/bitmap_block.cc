@@ -5,9 +5,9 @@
 #include <cstring>
 
 #include "dreb/base/dreb_error.h"
-#include "dreb/base/log.h"
 #include "dreb/fennox/chunk.h"
 #include "dreb/fennox/fennox_error.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -24,7 +24,7 @@ void ForEachByte(uint64_t first, uint64_t end, auto visit) {
 }
 
 int32_t Refuse(int32_t result, int32_t site, const char* why) {
-  LogError(kModule, site, "%s", why);
+  platform::Log("[DREB] ERROR [%04X][%d]%s\n", kModule, site, why);
   return result;
 }
 

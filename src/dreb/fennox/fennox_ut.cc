@@ -1,12 +1,12 @@
 #include "dreb/fennox/fennox_ut.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "dreb/base/file/file_reader.h"
 #include "dreb/package/yn_resolver.h"
 #include "dreb/task_types/task_path_util.h"
 #include "dreb/task_types/task_value_cnv.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -96,11 +96,11 @@ uint64_t OruFennoxUT::SumLength(const OruFennoxMChunkList& list) {
 int32_t OruFennoxUT::MergeChunkStatus(const OruFennoxLocusList& app,
                                       const OruFennoxLocusList& patch, OruFennoxLocusList& merged) {
   if (app.empty()) {
-    printf("Invalid chunk count (app_chunk_cuunt=0)\n");
+    platform::Log("Invalid chunk count (app_chunk_cuunt=0)\n");
     return kBadArgument;
   }
   if (!patch.empty() && patch.size() < app.size()) {
-    printf(
+    platform::Log(
         "Invalid chunk count (patch_chunk_count < app_chunk_count) : app_chunk_cuunt=%zu, "
         "patch_chunk_count=%zu\n",
         app.size(), patch.size());

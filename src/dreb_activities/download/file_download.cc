@@ -12,6 +12,7 @@
 #include "dreb_activities/download/run_state.h"
 #include "dreb_activities/download/source.h"
 #include "platform/file.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -112,7 +113,7 @@ int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
   bandwidth.EndLog();
   if (network) {
     OruSystemLogger::ReportBandwidthDownloadData(bandwidth.GetKbps(), task_.getSubType());
-    printf("averageRate : %d\n", bandwidth.GetKbps());
+    platform::Log("averageRate : %d\n", bandwidth.GetKbps());
   }
   return 0;
 }

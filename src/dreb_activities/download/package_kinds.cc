@@ -15,6 +15,7 @@
 #include "dreb_activities/download/download_error.h"
 #include "dreb_activities/download/package_jobs.h"
 #include "dreb_activities/download/pkg_installer.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -143,7 +144,7 @@ int32_t OruActDlPkgGame::preInstall(const orustring&, const orustring& path) {
   OruFennoxUT::GenerateChunkStatusFromBitmap(bitmap, resolver, ORU_FENNOX_LOCUS_NOT_DOWNLOADED,
                                              status);
   for (uint32_t id = 0; id < status.size(); ++id) {
-    if (status[id] == ORU_FENNOX_LOCUS_LOCAL_FAST) printf("chunk #%u enable\n", id);
+    if (status[id] == ORU_FENNOX_LOCUS_LOCAL_FAST) platform::Log("chunk #%u enable\n", id);
   }
   return setValue(key::kFennoxAppStatus, status);
 }

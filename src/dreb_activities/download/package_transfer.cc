@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cinttypes>
-#include <cstdio>
 
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/base/ut.h"
@@ -13,6 +12,7 @@
 #include "dreb/task_types/task_path_util.h"
 #include "dreb_activities/download/initial_chunks.h"
 #include "dreb_activities/download/pkg_installer.h"
+#include "platform/log.h"
 
 namespace oru {
 
@@ -29,7 +29,7 @@ int32_t PackageTransfer::Run() {
   if (sample_.transferred < sample_.length) return CopyInChunkOrder();
   PrintPosition();
   updater_.TransferEnded(sample_);
-  printf("Task %08x : averageRate : %d\n", task_.id(), ReportBandwidth());
+  platform::Log("Task %08x : averageRate : %d\n", task_.id(), ReportBandwidth());
   return 0;
 }
 
@@ -126,16 +126,16 @@ int32_t PackageTransfer::CopyInChunkOrder() {
   bitmap_.GetBits(after);
   if (const uint64_t size = (after - before) * kFennoxBlockSize; size > 0) {
     bandwidth_.TransferLog(size);
-    printf("Task %08x : averageRate : %d size : %" PRIu64 "\n", task_.id(), ReportBandwidth(),
-           size);
+    platform::Log("Task %08x : averageRate : %d size : %" PRIu64 "\n", task_.id(),
+                  ReportBandwidth(), size);
   }
   return 0;
 }
 
 void PackageTransfer::PrintPosition() const {
   if (!sequential_only_) return;
-  printf("Task %08x : transferPkg (0x%016" PRIx64 "/0x%016" PRIx64 ")\n", task_.id(),
-         sample_.transferred, sample_.length);
+  platform::Log("Task %08x : transferPkg (0x%016" PRIx64 "/0x%016" PRIx64 ")\n", task_.id(),
+                sample_.transferred, sample_.length);
 }
 
 int32_t PackageTransfer::ReportBandwidth() {

@@ -1,7 +1,6 @@
 #include "dreb_activities/fennox/act_fennox.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 #include "dreb/base/file/file_ut.h"
@@ -9,6 +8,7 @@
 #include "dreb/fennox/fennox_ut.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/stored_values.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -139,13 +139,13 @@ int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, int32_t& failures) {
     failures = 0;
     result = engine_.setLocusValue(entry.chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST);
     if (result >= 0) {
-      printf("chunk[%4u] is ready. (network: %08x)\n", entry.chunk_id, task_.id());
+      platform::Log("chunk[%4u] is ready. (network: %08x)\n", entry.chunk_id, task_.id());
     }
     return result;
   }
   if (!condition_.Get().game_running) {
-    printf("chunk[%4u] failed 0x%x. (network/a: %08x) retry=%d\n", entry.chunk_id, result,
-           task_.id(), failures++);
+    platform::Log("chunk[%4u] failed 0x%x. (network/a: %08x) retry=%d\n", entry.chunk_id, result,
+                  task_.id(), failures++);
     util::OruNetCheck::waitIpObtained(&cancel_, kNetworkWaitS);
   }
   condition_.Wait(platform::After(kPause),

@@ -1,7 +1,6 @@
 #include "dreb_activities/fennox/act_fennox_bd_copy.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "dreb/bdcopy/bd_copy.h"
 #include "dreb/bdcopy/bd_copy_bitmap.h"
@@ -9,6 +8,7 @@
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/task_path_util.h"
 #include "dreb_activities/fennox/eta_calculator.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -99,7 +99,7 @@ int32_t OruActFennoxBdCopy::MarkIfWhole(uint16_t chunk_id) {
     return blocks == 0 || bitmap_.IsBlockEnabled(mchunk.offset, blocks * kFennoxBlockSize);
   });
   if (!whole) return 0;
-  printf("chunk[%4u] is ready.\n", chunk_id);
+  platform::Log("chunk[%4u] is ready.\n", chunk_id);
   synced_[chunk_id] = ORU_FENNOX_LOCUS_LOCAL_FAST;
   synced_changed_ = true;
   return engine_.setLocusValue(chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST);
@@ -108,7 +108,7 @@ int32_t OruActFennoxBdCopy::MarkIfWhole(uint16_t chunk_id) {
 // A failure shows only as the lack of the last line.
 void OruActFennoxBdCopy::Sync() {
   const auto log = [this](const char* step) {
-    printf("Task %08x : BD Copy %s\n", task_.id(), step);
+    platform::Log("Task %08x : BD Copy %s\n", task_.id(), step);
   };
   log("Sync");
   if (!bitmap_.IsModified()) return log("No Sync");

@@ -1,13 +1,13 @@
 #include "dreb_activities/fennox/act_fennox_emu.h"
 
-#include "dreb/base/log.h"
 #include "dreb/task_types/keys.h"
+#include "platform/log.h"
 
 namespace oru {
 
 int32_t OruActFennoxEmu::preProcess() {
   if (!fennox_task_.hasFennox()) {
-    LogError(0x1006, 34);
+    platform::Log("[DREB] ERROR [1006][34]\n");
     return kFailed;
   }
   uint64_t mask = 0;

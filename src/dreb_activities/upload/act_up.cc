@@ -1,7 +1,6 @@
 #include "dreb_activities/upload/act_up.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "common_lib/json/no_memory.h"
 #include "common_lib/json/parser.h"
@@ -10,6 +9,7 @@
 #include "dreb/task_types/task_path_util.h"
 #include "dreb_activities/upload/upload_error.h"
 #include "platform/file.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -95,7 +95,7 @@ int32_t OruActUp::FinishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadServi
   bandwidth_.EndLog();
   const int32_t kbps = bandwidth_.GetKbps();
   OruSystemLogger::ReportBandwidthUploadData(kbps, sub_type, service);
-  printf("averageRate : %d Kbps\n", kbps);
+  platform::Log("averageRate : %d Kbps\n", kbps);
   const int32_t result = setValue(key::kItemTransferred, total_);
   return result < 0 ? result : setValue(key::kTotalTransferred, total_);
 }

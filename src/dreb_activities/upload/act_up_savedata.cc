@@ -4,10 +4,10 @@
 
 #include "base/scope_exit.h"
 #include "common_lib/qam/file/local_file.h"
-#include "dreb/base/log.h"
 #include "dreb/task_types/keys.h"
 #include "dreb_activities/upload/upload_error.h"
 #include "platform/file.h"
+#include "platform/log.h"
 #include "yn/savedata/savedata_upload.h"
 #include "yn_manager/service/yn_manager_hul.h"
 
@@ -28,7 +28,7 @@ void Abort(void* request) { kroNetHttpXmlAbortTransaction(*static_cast<int32_t*>
 int32_t OruActUpSavedata::Run() {
   const KroDrebTaskRunState run_state = task_.getRunStatus();
   if (run_state != kNotBegun && run_state != kUploading) {
-    LogError(0x1023, 59);
+    platform::Log("[DREB] ERROR [1023][59]\n");
     return kFailed;
   }
   setRunState(kUploading);

@@ -5,12 +5,12 @@
 #include "abstract_storage/storage_manager.h"
 #include "base/scope_exit.h"
 #include "common_lib/qam/file/local_file.h"
-#include "dreb/base/log.h"
 #include "dreb/base/ut.h"
 #include "dreb/task_types/keys.h"
 #include "dreb_activities/upload/media_services.h"
 #include "dreb_activities/upload/upload_error.h"
 #include "platform/file.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -64,7 +64,7 @@ int32_t OruActUpStorage::Run() {
     run_state = task_.getRunStatus();  // anybody may have set it meanwhile
     if (result < 0 || (run_state != kUploading && run_state != kUploaded)) return result;
   } else if (run_state != kUploaded) {
-    LogError(service_.log_module, service_.log_site);
+    platform::Log("[DREB] ERROR [%04X][%d]\n", service_.log_module, service_.log_site);
     return kFailed;
   }
   setRunState(kUploaded);

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cinttypes>
-#include <cstdio>
 #include <utility>
 #include <vector>
 
 #include "base/text.h"
 #include "http/cookie/domain.h"
+#include "platform/log.h"
 
 namespace http {
 namespace {
@@ -61,7 +61,7 @@ class HeaderOrder {
 
 void PrintText(const char* label, const OptionalText& text) {
   if (!text) return;
-  std::printf("[HTTP:COOKIE] %s %.*s\n", label, static_cast<int>(text->size()), text->data());
+  platform::Log("[HTTP:COOKIE] %s %.*s\n", label, static_cast<int>(text->size()), text->data());
 }
 
 void PrintExpired(const Cookie& cookie, KroRtcTick now) {
@@ -70,7 +70,7 @@ void PrintExpired(const Cookie& cookie, KroRtcTick now) {
   kroRtcFormatRFC3339LocalTime(expiry_text, &cookie.expiry);
   kroRtcFormatRFC3339LocalTime(now_text, &now);
   const std::string_view name = cookie.name.value_or("");
-  std::printf(
+  platform::Log(
       "[HTTP:COOKIE] cookie validate check failed %.*s discard=0, deleted = 0 expires =%" PRIu64
       " %s currentTick  %" PRIu64 " %s\n",
       static_cast<int>(name.size()), name.data(), cookie.expiry, expiry_text, now, now_text);

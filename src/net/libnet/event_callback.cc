@@ -4,13 +4,13 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <span>
 
 #include "base/no_destructor.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/pool.h"
+#include "platform/log.h"
 
 using namespace net;
 
@@ -123,7 +123,7 @@ int32_t libnet_event_callback_wait_cb(int32_t timeout, void* wait_parameter)
   if (count == 0) return kNoEntry;
   if (timeout == 0) return kNotPresent;
   if (timeout < 0) {
-    printf("[LIBNET] wait cb %d\n", timeout);
+    platform::Log("[LIBNET] wait cb %d\n", timeout);
     return kInvalid;
   }
   {

@@ -1,8 +1,7 @@
 #include "net/libnet/thread.h"
 
-#include <cstdio>
-
 #include "net/libnet/guard.h"
+#include "platform/log.h"
 #include "system/kernel/threads.h"
 #include "system/kernel/time.h"
 
@@ -20,7 +19,7 @@ int32_t kroNetThreadCreate(pthread_t* thread, KroNetThreadParam* parameters, con
   return net::Guarded([=] {
     if (thread == nullptr || parameters == nullptr) return net::kInvalid;
     const int32_t result = kroPthreadCreate(thread, nullptr, libnet_thread_entry, parameters, name);
-    if (result < 0) printf("[LIBNET] kroPthreadCreate -> %x", result);
+    if (result < 0) platform::Log("[LIBNET] kroPthreadCreate -> %x", result);
     return result;
   });
 }
@@ -34,7 +33,7 @@ void kroNetThreadExit() { kroPthreadExit(nullptr); }
 int32_t kroNetUsleep(int32_t microseconds) {
   return net::Guarded([=] {
     if (microseconds >= 0) return kroKernelUsleep(microseconds);
-    printf("[LIBNET] usleep %d\n", microseconds);
+    platform::Log("[LIBNET] usleep %d\n", microseconds);
     return net::kInvalid;
   });
 }

@@ -1,8 +1,7 @@
 #include "net/netctl/context.h"
 
-#include <cstdio>
-
 #include "net/netctl/settings.h"
+#include "platform/log.h"
 
 namespace net::ctl {
 namespace {
@@ -10,13 +9,13 @@ namespace {
 // Retry mode would fill the log with them.
 void PrintFirstError(int32_t error) {
   static std::atomic<bool> printed = false;
-  if (!printed.exchange(true)) printf("\n*** network error happened: 0x%x ***\n", error);
+  if (!printed.exchange(true)) platform::Log("\n*** network error happened: 0x%x ***\n", error);
 }
 
 void PrintAddress(KroNetInAddr address) {
   char text[KRO_NET_INET_ADDRSTRLEN];
   if (address != 0 && kroNetInetNtop(KRO_NET_AF_INET, &address, text, sizeof text) != nullptr) {
-    printf("\n*** network ready. myaddr: %s ***\n", text);
+    platform::Log("\n*** network ready. myaddr: %s ***\n", text);
   }
 }
 

@@ -1,10 +1,9 @@
 #include "net/netctl/netctl.h"
 
-#include <cstdio>
-
 #include "net/config/interface_config.h"
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
+#include "platform/log.h"
 
 using namespace net::ctl;
 
@@ -27,7 +26,7 @@ int32_t ConnectAsInRegistry(bool retry_mode) {
 
 int32_t _kro_net_ctl_unfreeze_libnetctl(NetCtl& control) {
   if (const int32_t result = kroNetConfigCleanUpAllInterfaces(); result < 0) {
-    printf("%s: kroNetConfigCleanUpAllInterfaces() failed. ret = 0x%x\n", __func__, result);
+    platform::Log("%s: kroNetConfigCleanUpAllInterfaces() failed. ret = 0x%x\n", __func__, result);
   }
   control.freezing_process = kNoProcess;
   return 0;

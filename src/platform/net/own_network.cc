@@ -1,10 +1,10 @@
 #include "platform/net/own_network.h"
 
-#include <cstdio>
 #include <filesystem>
 #include <system_error>
 
 #include "platform/device.h"
+#include "platform/log.h"
 
 namespace platform {
 
@@ -13,7 +13,7 @@ bool OwnsNetwork() {
     std::error_code error;
     const auto network = std::filesystem::read_symlink("/proc/self/ns/net", error);
     if (!error && network == DeviceSetting("own_network")) return true;
-    printf("[device.conf] own_network is not this network: it will not be changed\n");
+    Log("[device.conf] own_network is not this network: it will not be changed\n");
     return false;
   }();
   return owns;

@@ -8,6 +8,7 @@
 
 #include "platform/clock_pipe.h"
 #include "platform/device.h"
+#include "platform/log.h"
 #include "shell/ryx_core/module_table.h"
 #include "system/kernel/shutdown.h"
 #include "system/kernel/time.h"
@@ -47,9 +48,10 @@ void Start(const Module& module) {
   const int64_t before = Milliseconds();
   const int32_t result = module.init();
   const auto elapsed = static_cast<unsigned long long>(Milliseconds() - before);
-  printf("[KroRyxCore] %s %llu msec\n", module.name, elapsed);
+  platform::Log("[KroRyxCore] %s %llu msec\n", module.name, elapsed);
   if (result != 0) {
-    printf("[KroRyxCore] *CRITICAL ERROR* Failed to initialize %s (0x%x)\n", module.name, result);
+    platform::Log("[KroRyxCore] *CRITICAL ERROR* Failed to initialize %s (0x%x)\n", module.name,
+                  result);
   }
 }
 
@@ -62,7 +64,6 @@ void RunUntilStopped(const sigset_t& stop_signals) {
 
 int main() {
   OpenStandardStreams();
-  setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
   platform::DeviceFolder();
 
   // Before any thread starts: threads inherit the mask, so only the wait takes these signals, and
@@ -72,18 +73,17 @@ int main() {
   signal(SIGPIPE, SIG_IGN);
   platform::FollowClockPipe();
 
-  printf("[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n");
+  platform::Log("[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n");
   for (const Module& module : ModuleTable()) Start(module);
   PowerControl::ReleaseHDD(kCoreModuleName);
-  printf("[KroRyxCore] Completed initialization\n");
+  platform::Log("[KroRyxCore] Completed initialization\n");
 
   RunUntilStopped(stop_signals);
 
-  printf("[KroRyxCore] Start shutdown sequence\n");
+  platform::Log("[KroRyxCore] Start shutdown sequence\n");
   PowerControl::PrepareShutdown();
   kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_NONE);
 
   // Not `return`: that would destroy static objects under running threads.
-  fflush(stdout);
   _exit(0);
 }

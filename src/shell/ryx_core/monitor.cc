@@ -1,8 +1,7 @@
 #include "shell/ryx_core/monitor.h"
 
-#include <cstdio>
-
 #include "net/netctl/ryx_callback.h"
+#include "platform/log.h"
 #include "shell/ryx_core/libbym/libbym_api.h"
 #include "updater/core/updater_ryx.h"
 
@@ -19,17 +18,17 @@ int32_t kroBymCbFunc(KroBymCmdType, uint32_t, void*) { return 0; }
 
 void Report(KroBymReportType type, const auto& event) {
   const int32_t result = kroBymReport(type, &event, sizeof event);
-  if (result < 0) printf("kroBymReport(0x%08x)\n", result);
+  if (result < 0) platform::Log("kroBymReport(0x%08x)\n", result);
 }
 
 void _libnetctlEventCbFunc(KroNetCtlRyxCallbackEvent event, void*) {
-  printf("[LibnetCallback] ryx callback eventType=%d, errorCode=0x%x, ipAdderess=%s\n",
-         event.eventType, event.errorCode, event.ipAddress);
+  platform::Log("[LibnetCallback] ryx callback eventType=%d, errorCode=0x%x, ipAdderess=%s\n",
+                event.eventType, event.errorCode, event.ipAddress);
   Report(KRO_BYM_REPORT_NETWORK, event);
 }
 
 void _updaterEventCbFunc(KroUpdaterRyxCallbackEvent event, void*) {
-  printf(
+  platform::Log(
       "[UpdaterCallback] ryx callback Type=%d, size=%d, error_code=%#x, result=%d, datetime='%s', "
       "title_id='%s', app_ver='%s'\n",
       event.type, event.size, event.error_code, event.result, event.datetime, event.title_id,
@@ -38,7 +37,7 @@ void _updaterEventCbFunc(KroUpdaterRyxCallbackEvent event, void*) {
 }
 
 int32_t Logged(const char* step, int32_t result) {
-  if (result != 0) printf("[KroRyxCore] %s: 0x%x\n", step, result);
+  if (result != 0) platform::Log("[KroRyxCore] %s: 0x%x\n", step, result);
   return result;
 }
 

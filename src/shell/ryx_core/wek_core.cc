@@ -1,8 +1,8 @@
 #include "shell/ryx_core/wek_core.h"
 
-#include <cstdio>
 #include <iterator>
 
+#include "platform/log.h"
 #include "yn/ynext/memory/heap.h"
 #include "yn_manager/service/yn_manager_hul.h"
 #include "yn_push/service/yn_push.h"
@@ -41,7 +41,7 @@ size_t steps_done = 0;
 int32_t Run(const char* caller, const Call& call) {
   const int32_t result = call.function();
   if (result < 0)
-    printf("[KroWekCore] %s() %s() failed. ret = 0x%08x \n", caller, call.name, result);
+    platform::Log("[KroWekCore] %s() %s() failed. ret = 0x%08x \n", caller, call.name, result);
   return result;
 }
 
@@ -51,11 +51,11 @@ int32_t kroWekCoreInit() {
   for (; steps_done < std::size(kSteps); ++steps_done) {
     const Call& start = kSteps[steps_done].start;
     if (const int32_t result = Run("_kroWekCoreInit", start); result < 0) {
-      printf("[KroWekCore] kroWekCoreInit() Failed to init WekCore\n");
+      platform::Log("[KroWekCore] kroWekCoreInit() Failed to init WekCore\n");
       kroWekCoreTerm();
       return result;
     }
-    printf("[KroWekCore] _kroWekCoreInit() %s() finished\n", start.name);
+    platform::Log("[KroWekCore] _kroWekCoreInit() %s() finished\n", start.name);
   }
   return 0;
 }

@@ -1,8 +1,7 @@
 #include "system/kernel/mount.h"
 
-#include <cstdio>
-
 #include "platform/file.h"
+#include "platform/log.h"
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
 #include "system/kernel/time.h"
@@ -25,7 +24,7 @@ int32_t kroKerneWaitUntilExistDev(const char* path, int64_t timeout_us, uint32_t
 int32_t kroKernelMount(const char* fstype, const char* fspath, const char* from, int32_t flags,
                        const KroKernelMountOptions* options) {
   if (fstype == nullptr || fspath == nullptr || from == nullptr) {
-    printf("[mount] Invalid parameter. (null pointer)\n");
+    platform::Log("[mount] Invalid parameter. (null pointer)\n");
     return kroKernelError(platform::kInvalid);
   }
   constexpr uint32_t kPollIntervalUs = 100'000;

@@ -1,7 +1,6 @@
 #include "system/kernel/power_mode.h"
 
-#include <cstdio>
-
+#include "platform/log.h"
 #include "platform/power.h"
 #include "system/kernel/error.h"
 
@@ -12,14 +11,14 @@ namespace {
 // The error number of a platform call, after a line that names the call.
 int32_t ErrorOf(int32_t result, const char* call) {
   if (result >= 0) return 0;
-  printf("[pwrmgr] Error %s. (errno=0x%x)\n", call, -result);
+  platform::Log("[pwrmgr] Error %s. (errno=0x%x)\n", call, -result);
   return -result;
 }
 
 // Reading calls say what they returned as well.
 int32_t ReadErrorOf(int32_t result, const char* call) {
   if (result >= 0) return 0;
-  printf("[pwrmgr] Error %s. (ret=0x%x, errno=0x%x)\n", call, -1, -result);
+  platform::Log("[pwrmgr] Error %s. (ret=0x%x, errno=0x%x)\n", call, -1, -result);
   return -result;
 }
 
@@ -59,7 +58,7 @@ int32_t kroKernelHddPowerModeTransSus_Res() { return SetDiskSuspended(0); }
 int32_t kroKernelHddPowerModeTransRes_Sus() { return SetDiskSuspended(1); }
 
 int32_t kroKernelHddPowerModeTransOut() {
-  printf("[pwrmgr] Error can not transition hdd power mode.\n");
+  platform::Log("[pwrmgr] Error can not transition hdd power mode.\n");
   return platform::kBadAddress;
 }
 
@@ -80,7 +79,7 @@ int32_t kroKernelUsbPowerModeTransOff_On() {
 int32_t kroKernelUsbPowerModeTransOn_On() { return SetUsbPower(1); }
 
 int32_t kroKernelUsbPowerModeTransOut() {
-  printf("[pwrmgr] Error can not transition usb power mode.\n");
+  platform::Log("[pwrmgr] Error can not transition usb power mode.\n");
   return platform::kBadAddress;
 }
 
@@ -163,7 +162,7 @@ const Device* FindDevice(int32_t selector) {
   if (selector == KRO_KERNEL_POWER_SEL_HDD || selector == KRO_KERNEL_POWER_SEL_USB) {
     return &kDevices[selector];
   }
-  printf("[pwrmgr] Invalid parameter. (sel=%d)\n", selector);
+  platform::Log("[pwrmgr] Invalid parameter. (sel=%d)\n", selector);
   return nullptr;
 }
 
@@ -171,7 +170,7 @@ const Device* FindDevice(int32_t selector) {
 
 int32_t kroKernelGetPowerMode(int32_t selector, int32_t* mode) {
   if (mode == nullptr) {
-    printf("[pwrmgr] Invalid parameter. (pwrmode=null)\n");
+    platform::Log("[pwrmgr] Invalid parameter. (pwrmode=null)\n");
     return kroKernelError(platform::kBadAddress);
   }
   const Device* device = FindDevice(selector);
@@ -189,7 +188,7 @@ int32_t kroKernelSetPowerMode(int32_t selector, int32_t mode) {
 
 int32_t kroKernelGetPowerInfo(KroKernelPowerInfo* info) {
   if (info == nullptr) {
-    printf("[pwrmgr] Invalid parameter. (info=null)\n");
+    platform::Log("[pwrmgr] Invalid parameter. (info=null)\n");
     return kroKernelError(platform::kBadAddress);
   }
   platform::PowerInfo reply;

@@ -1,9 +1,8 @@
 #include "system/kernel/shutdown.h"
 
-#include <cstdio>
-
 #include "base/mutex.h"
 #include "platform/boot.h"
+#include "platform/log.h"
 #include "system/kernel/error.h"
 
 namespace {
@@ -12,8 +11,8 @@ namespace {
 base::Mutex request_lock;
 
 int32_t BootMain(uint32_t cause, uint16_t length, const void* data) {
-  printf("[ryx shutdown] boot MainSoC. (cause 0x%x, data 0x%08x %d byte)\n", cause,
-         static_cast<uint32_t>(reinterpret_cast<uintptr_t>(data)), length);
+  platform::Log("[ryx shutdown] boot MainSoC. (cause 0x%x, data 0x%08x %d byte)\n", cause,
+                static_cast<uint32_t>(reinterpret_cast<uintptr_t>(data)), length);
   if (data == nullptr && length != 0) return -platform::kBadAddress;
   return platform::BootMainProcessor(cause, {static_cast<const uint8_t*>(data), length});
 }
@@ -21,12 +20,12 @@ int32_t BootMain(uint32_t cause, uint16_t length, const void* data) {
 int32_t Request(int32_t howto, uint32_t cause, uint16_t length, const void* data) {
   switch (howto) {
     case KRO_KERNEL_SHUTDOWN_REBOOT:
-      printf("[ryx shutdown] reboot RYX.\n");
+      platform::Log("[ryx shutdown] reboot RYX.\n");
       return platform::RebootCoprocessor();
     case KRO_KERNEL_SHUTDOWN_BOOT_MAIN:
       return BootMain(cause, length, data);
     case KRO_KERNEL_SHUTDOWN_POWER_OFF:
-      printf("[ryx shutdown] power-off RYX.\n");
+      platform::Log("[ryx shutdown] power-off RYX.\n");
       return platform::HaltCoprocessor();
     default:
       return -platform::kInvalid;
@@ -44,8 +43,8 @@ int32_t kroKernelShutdownEx(int32_t howto, uint32_t wakeupCause, uint16_t dataLe
   const base::Lock hold(request_lock);
   const int32_t result = kernel::ResultOf(Request(howto, wakeupCause, dataLength, data));
   if (result < 0) {
-    printf("[ryx shutdown] Error (howto=%d, wakeup_cause=0x%x, ret=0x%x)\n", howto, wakeupCause,
-           result);
+    platform::Log("[ryx shutdown] Error (howto=%d, wakeup_cause=0x%x, ret=0x%x)\n", howto,
+                  wakeupCause, result);
   }
   return result;
 }

@@ -1,8 +1,8 @@
 #include "system/power_control/disk.h"
 
-#include <cstdio>
 #include <span>
 
+#include "platform/log.h"
 #include "system/kernel/error.h"
 #include "system/kernel/mount.h"
 #include "system/kernel/power_mode.h"
@@ -27,7 +27,7 @@ constexpr KroKernelMountOptions kWaitForDevice = {30'000, 0};
 int32_t SetPower(KroKernelPowerMode mode) {
   const int32_t result = kroKernelSetPowerMode(KRO_KERNEL_POWER_SEL_HDD, mode);
   if (result < 0) {
-    printf(
+    platform::Log(
         "[KroPowerControl] kroKernelSetPowerMode(KRO_KERNEL_POWER_SEL_HDD, "
         "KRO_KERNEL_POWER_MODE_%s) failed. ret = 0x%x\n",
         mode == KRO_KERNEL_POWER_MODE_ON ? "ON" : "OFF", result);
@@ -39,8 +39,9 @@ int32_t MountPartition(const Partition& partition) {
   const int32_t result = kroKernelMount("ufs", partition.path, partition.device,
                                         partition.mount_flags, &kWaitForDevice);
   if (result < 0) {
-    printf("[KroPowerControl] kroKernelMount(\"ufs\", \"%s\", %s, NULL) failed. ret = 0x%x\n",
-           partition.path, partition.described, result);
+    platform::Log(
+        "[KroPowerControl] kroKernelMount(\"ufs\", \"%s\", %s, NULL) failed. ret = 0x%x\n",
+        partition.path, partition.described, result);
   }
   return result;
 }
@@ -50,8 +51,8 @@ int32_t UnmountPartition(const Partition& partition) {
   // Its mount failed, and there is nothing to unmount.
   if (result == kroKernelError(platform::kInvalid)) return 0;
   if (result < 0) {
-    printf("[KroPowerControl] kroKernelUmount(\"%s\", 0) failed. ret = 0x%x\n", partition.path,
-           result);
+    platform::Log("[KroPowerControl] kroKernelUmount(\"%s\", 0) failed. ret = 0x%x\n",
+                  partition.path, result);
   }
   return result;
 }
@@ -68,8 +69,9 @@ int32_t Mount() {
   int32_t mode = KRO_KERNEL_POWER_MODE_OFF;
   int32_t result = kroKernelGetPowerMode(KRO_KERNEL_POWER_SEL_HDD, &mode);
   if (result < 0) {
-    printf("[KroPowerControl] kroKernelGetPowerMode(KRO_KERNEL_POWER_SEL_HDD) failed. ret = 0x%x\n",
-           result);
+    platform::Log(
+        "[KroPowerControl] kroKernelGetPowerMode(KRO_KERNEL_POWER_SEL_HDD) failed. ret = 0x%x\n",
+        result);
   }
   if (mode == KRO_KERNEL_POWER_MODE_ON) return 0;
 

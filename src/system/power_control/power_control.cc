@@ -1,11 +1,11 @@
 #include "system/power_control/power_control.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <string_view>
 
 #include "base/mutex.h"
 #include "base/text.h"
+#include "platform/log.h"
 #include "system/kernel/power_mode.h"
 #include "system/kernel/shutdown.h"
 #include "system/kernel/time.h"
@@ -48,7 +48,7 @@ int32_t PowerControl::Init() {
       kroKernelSetPowerMode(KRO_KERNEL_POWER_SEL_USB,
                             charging != 0 ? KRO_KERNEL_POWER_MODE_ON : KRO_KERNEL_POWER_MODE_OFF);
   if (result < 0) {
-    printf(
+    platform::Log(
         "[KroPowerControl] kroKernelSetPowerMode(KRO_KERNEL_POWER_SEL_USB, "
         "KRO_KERNEL_POWER_MODE_%s failed. ret = 0x%x\n",
         charging != 0 ? "ON" : "OFF", result);
@@ -78,7 +78,7 @@ int32_t PowerControl::AcquireHDD(const char* moduleName) {
     base::CopyTerminated(slot->name, moduleName);
   }
   ++slot->refCount;
-  printf("[KroPowerControl] %s acquires HDD (refCount %d)\n", moduleName, slot->refCount);
+  platform::Log("[KroPowerControl] %s acquires HDD (refCount %d)\n", moduleName, slot->refCount);
   if (get_sum_of_ref_count() == 1) mount_hdd();
   return slot->refCount;
 }
@@ -89,7 +89,7 @@ int32_t PowerControl::ReleaseHDD(const char* moduleName) {
   ModuleSlot* slot = FindSlot(moduleName);
   if (slot == nullptr || slot->refCount == 0) return -1;
   --slot->refCount;
-  printf("[KroPowerControl] %s releases HDD (refCount %d)\n", moduleName, slot->refCount);
+  platform::Log("[KroPowerControl] %s releases HDD (refCount %d)\n", moduleName, slot->refCount);
   return slot->refCount;
 }
 
@@ -132,12 +132,12 @@ void PowerControl::PrintStatus() {
   char date[32] = {};
   kroRtcFormatRFC2822(date, &now, kroRtcUtilGetTimeZoneOffsetTime(zone));
 
-  printf("[KroPowerControl] Periodic Status Report: %s\n", date);
-  printf("[KroPowerControl]  USB Charging: %s\n", gIsUSBCharging ? "on" : "off");
-  printf("[KroPowerControl]  HDD Mounting: %s\n", get_sum_of_ref_count() > 0 ? "on" : "off");
+  platform::Log("[KroPowerControl] Periodic Status Report: %s\n", date);
+  platform::Log("[KroPowerControl]  USB Charging: %s\n", gIsUSBCharging ? "on" : "off");
+  platform::Log("[KroPowerControl]  HDD Mounting: %s\n", get_sum_of_ref_count() > 0 ? "on" : "off");
   for (const ModuleSlot& slot : gModuleTable) {
     if (slot.refCount > 0) {
-      printf("[KroPowerControl]   module: %s, refCount: %d\n", slot.name, slot.refCount);
+      platform::Log("[KroPowerControl]   module: %s, refCount: %d\n", slot.name, slot.refCount);
     }
   }
 }
@@ -152,8 +152,8 @@ void PowerControl::uptest_accelerated_test(int64_t uptimeSeconds) {
 
   if (pattern > 0 && uptimeSeconds > gLastTestPrint) {
     const auto left = static_cast<unsigned long long>(std::max<int64_t>(delay - uptimeSeconds, 0));
-    printf("[StandbyAcceleratedTest] State transition in %llu seconds (Pattern#%d)\n", left,
-           pattern);
+    platform::Log("[StandbyAcceleratedTest] State transition in %llu seconds (Pattern#%d)\n", left,
+                  pattern);
     gLastTestPrint = uptimeSeconds;
   }
   if (uptimeSeconds <= delay) return;

@@ -3,17 +3,14 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 #include <span>
 
 #include "base/text.h"
 #include "platform/errors.h"
 #include "platform/file.h"
+#include "platform/log.h"
 #include "system/regmgr/settings_file.h"
-
-// One whole line. The number tells which place in this file reports.
-#define REGMGR_LOG(format, ...) printf("**(%d): " format, __LINE__ __VA_OPT__(, ) __VA_ARGS__)
 
 namespace {
 
@@ -48,7 +45,7 @@ size_t regMgrRyxDataSize(size_t value_size) {
 int32_t regMgrCheckHashForRYX(std::span<const uint8_t> data, std::span<const uint8_t> stored) {
   if (g_plain) return 0;
   if (data.empty() || stored.empty() || stored.size() > sizeof(uint64_t)) {
-    REGMGR_LOG("No hash size... (0x%08x)\n", KRO_REGMGR_ERROR_NULL);
+    platform::Log("**(51): No hash size... (0x%08x)\n", KRO_REGMGR_ERROR_NULL);
     return KRO_REGMGR_ERROR_NULL;
   }
   const uint64_t digest = settings_file::Digest(data);
@@ -67,43 +64,43 @@ bool IsIntact(const Unit& unit) {
 int32_t ReadWhole(int file, std::span<uint8_t> bytes) {
   const ssize_t size = read(file, bytes.data(), bytes.size());
   if (size == static_cast<ssize_t>(bytes.size())) return 0;
-  REGMGR_LOG("%s read error... (%08x)\n", kPath, static_cast<int>(size));
+  platform::Log("**(70): %s read error... (%08x)\n", kPath, static_cast<int>(size));
   return KRO_REGMGR_ERROR_SHORT_READ;
 }
 
 int32_t LoadHeader(int file) {
   if (int32_t result = ReadWhole(file, BytesOf(g_header)); result != 0) return result;
   const uint32_t first_word = g_header.version;
-  REGMGR_LOG("RYX database Check Scramble.(%08x)\n", first_word);
+  platform::Log("**(77): RYX database Check Scramble.(%08x)\n", first_word);
   if (first_word == 0) {
-    REGMGR_LOG("%s read error... (%08x)\n", kPath, KRO_REGMGR_ERROR_NO_HEADER);
+    platform::Log("**(79): %s read error... (%08x)\n", kPath, KRO_REGMGR_ERROR_NO_HEADER);
     return KRO_REGMGR_ERROR_NO_HEADER;
   }
   g_plain = settings_file::IsPlain(first_word);
-  if (g_plain) REGMGR_LOG("RYX database Not Scramble\n");
+  if (g_plain) platform::Log("**(83): RYX database Not Scramble\n");
   regMgrAnaScr(BytesOf(g_header));
-  REGMGR_LOG("RYX HEAD version: %08x\n", g_header.version);
-  REGMGR_LOG("RYX HEAD KeyCnt:  %8d (%d)\n", static_cast<int>(g_header.record_count),
-             static_cast<int>(kMaxRecords));
-  REGMGR_LOG("RYX HEAD BinCnt:  %8d (%d)\n", static_cast<int>(g_header.data_size),
-             static_cast<int>(kDataAreaSize));
-  REGMGR_LOG("RYX HEAD hash:    %08x\n", g_header.digest);
+  platform::Log("**(85): RYX HEAD version: %08x\n", g_header.version);
+  platform::Log("**(86): RYX HEAD KeyCnt:  %8d (%d)\n", static_cast<int>(g_header.record_count),
+                static_cast<int>(kMaxRecords));
+  platform::Log("**(88): RYX HEAD BinCnt:  %8d (%d)\n", static_cast<int>(g_header.data_size),
+                static_cast<int>(kDataAreaSize));
+  platform::Log("**(90): RYX HEAD hash:    %08x\n", g_header.digest);
   if (IsIntact(g_header)) return 0;
-  REGMGR_LOG("%s hash error... (%08x)\n", kPath, KRO_REGMGR_ERROR_HEADER_DIGEST);
+  platform::Log("**(92): %s hash error... (%08x)\n", kPath, KRO_REGMGR_ERROR_HEADER_DIGEST);
   return KRO_REGMGR_ERROR_HEADER_DIGEST;
 }
 
 int32_t LoadRecords(int file) {
   const size_t stored_count = g_header.record_count;
   if (stored_count > kMaxRecords) {
-    REGMGR_LOG("%s read error... (%zd) -> (%zd)\n", kPath, stored_count, kMaxRecords);
+    platform::Log("**(99): %s read error... (%zd) -> (%zd)\n", kPath, stored_count, kMaxRecords);
     g_header.record_count = kMaxRecords;
   }
   for (Record& record : std::span(g_regKey).first(g_header.record_count)) {
     if (int32_t result = ReadWhole(file, BytesOf(record)); result != 0) return result;
     regMgrAnaScr(BytesOf(record));
     if (!IsIntact(record)) {
-      REGMGR_LOG("%s hash error... (%08x)\n", kPath, KRO_REGMGR_ERROR_RECORD_DIGEST);
+      platform::Log("**(106): %s hash error... (%08x)\n", kPath, KRO_REGMGR_ERROR_RECORD_DIGEST);
       return KRO_REGMGR_ERROR_RECORD_DIGEST;
     }
   }
@@ -112,7 +109,7 @@ int32_t LoadRecords(int file) {
   const int64_t position =
       platform::ResultOf(lseek(file, surplus * int64_t{sizeof(Record)}, SEEK_CUR));
   if (position < 0) {
-    REGMGR_LOG("%s seek error... (%08x)\n", kPath, static_cast<int>(-position));
+    platform::Log("**(115): %s seek error... (%08x)\n", kPath, static_cast<int>(-position));
     return KRO_REGMGR_ERROR_FILE;
   }
   return 0;
@@ -125,8 +122,9 @@ int32_t LoadValues(int file) {
     if (record.type != SettingType::kText && record.type != SettingType::kBinary) continue;
     const size_t size = regMgrRyxDataSize(record.size);
     if (uint64_t{record.value} + size >= kDataAreaSize) {
-      REGMGR_LOG("%s read error... [%zd/%zd] (%d) -> (%d)\n", kPath, size_t{g_header.data_size},
-                 kDataAreaSize, static_cast<int>(g_header.record_count), static_cast<int>(no));
+      platform::Log("**(128): %s read error... [%zd/%zd] (%d) -> (%d)\n", kPath,
+                    size_t{g_header.data_size}, kDataAreaSize,
+                    static_cast<int>(g_header.record_count), static_cast<int>(no));
       g_header.record_count = no;
       return 0;
     }
@@ -140,14 +138,14 @@ int32_t LoadValues(int file) {
 int32_t Load() {
   const int32_t file = platform::Open(kPath, platform::kReadOnlyFile, 0);
   if (file < 0) {
-    REGMGR_LOG("%s open error... (%08x)\n", kPath, -file);
+    platform::Log("**(143): %s open error... (%08x)\n", kPath, -file);
     return KRO_REGMGR_ERROR_FILE;
   }
   int32_t result = LoadHeader(file);
   if (result == 0) result = LoadRecords(file);
   if (result == 0) result = LoadValues(file);
   if (int closed = close(file); closed != 0) {
-    REGMGR_LOG("%s close error... (%08x)\n", kPath, closed);
+    platform::Log("**(150): %s close error... (%08x)\n", kPath, closed);
   }
   return result;
 }
@@ -186,22 +184,22 @@ bool SizeFits(const Record& record, size_t size) {
 int32_t regMgrCheckAttr(uint32_t id, SettingType type, size_t size) {
   const int32_t no = regMgrGetNo(id);
   if (no < 0) {
-    REGMGR_LOG("Invalied regId %10u -> %08x\n", id, no);
+    platform::Log("**(189): Invalied regId %10u -> %08x\n", id, no);
     return no;
   }
   const Record& record = g_regKey[no];
   if (!IsIntact(record)) {
-    REGMGR_LOG("Invalied hash %10u %08x -> %08x\n", id, record.digest,
-               KRO_REGMGR_ERROR_RECORD_DIGEST);
+    platform::Log("**(194): Invalied hash %10u %08x -> %08x\n", id, record.digest,
+                  KRO_REGMGR_ERROR_RECORD_DIGEST);
     return KRO_REGMGR_ERROR_RECORD_DIGEST;
   }
   if (record.type != type) {
-    REGMGR_LOG("Invalied type %10u %d -> %08x\n", id, static_cast<int>(type),
-               KRO_REGMGR_ERROR_TYPE);
+    platform::Log("**(199): Invalied type %10u %d -> %08x\n", id, static_cast<int>(type),
+                  KRO_REGMGR_ERROR_TYPE);
     return KRO_REGMGR_ERROR_TYPE;
   }
   if (!SizeFits(record, size)) {
-    REGMGR_LOG("Invalied size %10u %zd -> %08x\n", id, size, KRO_REGMGR_ERROR_SIZE);
+    platform::Log("**(204): Invalied size %10u %zd -> %08x\n", id, size, KRO_REGMGR_ERROR_SIZE);
     return KRO_REGMGR_ERROR_SIZE;
   }
   return no;
@@ -211,7 +209,7 @@ int32_t regMgrCheckAttr(uint32_t id, SettingType type, size_t size) {
 int32_t FindRecord(uint32_t id, SettingType type, const void* buffer, size_t size) {
   if (int32_t result = regMgrComApiPrologue(); result != 0) return result;
   if (int32_t result = regMgrCheckAddr(buffer); result != 0) {
-    REGMGR_LOG("Invalied param %10u -> %08x\n", id, result);
+    platform::Log("**(214): Invalied param %10u -> %08x\n", id, result);
     return result;
   }
   return regMgrCheckAttr(id, type, size);
@@ -238,8 +236,8 @@ int32_t kroRegMgrModuleStart() {
   g_header = {};
   std::ranges::fill(g_regKey, Record{});
   std::ranges::fill(g_regBin, 0);
-  REGMGR_LOG("RYX %s\n", kRevision);
-  REGMGR_LOG("RYX database file = %s\n", kPath);
+  platform::Log("**(241): RYX %s\n", kRevision);
+  platform::Log("**(242): RYX database file = %s\n", kPath);
   g_load_error = Load();
   g_state = g_load_error == 0 ? State::kLoaded : State::kFailed;
   return 0;
@@ -248,7 +246,8 @@ int32_t kroRegMgrModuleStart() {
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value) {
   const int32_t no = FindRecord(id, SettingType::kInteger, value, sizeof *value);
   // Its second line tells a missing integer from other missing settings.
-  if (no == KRO_REGMGR_ERROR_NOT_FOUND) REGMGR_LOG("Invalied regId %10u -> %08x\n", id, no);
+  if (no == KRO_REGMGR_ERROR_NOT_FOUND)
+    platform::Log("**(251): Invalied regId %10u -> %08x\n", id, no);
   if (no < 0) return no;
   *value = static_cast<int32_t>(g_regKey[no].value);
   return 0;

@@ -1,8 +1,8 @@
 // The battery-backed clock, corrected by what the main system measured against the online service.
 #include <atomic>
-#include <cstdio>
 
 #include "platform/clock.h"
+#include "platform/log.h"
 #include "system/kernel/error.h"
 #include "system/regmgr/regmgr.h"
 #include "system/rtc/ticks.h"
@@ -38,19 +38,19 @@ int32_t kroRtcGetCurrentNetworkTick(KroRtcTick* tick) {
   const int32_t error = -platform::GetRtcTime(&now);
   const bool valid = (now.status & 1) != 0;
   if (error != 0 || !valid) {
-    printf("[RTC] ERR: %s ryx_rtc_get_time() ret:0x%x, nvs_rtc_status:0x%x\n", __func__, error,
-           now.status);
+    platform::Log("[RTC] ERR: %s ryx_rtc_get_time() ret:0x%x, nvs_rtc_status:0x%x\n", __func__,
+                  error, now.status);
     return kroKernelError(error != 0 ? error : platform::kInputOutput);
   }
 
   int64_t offset;
   if (const int32_t result = kroRtcGetRegDateNetworkOffset(&offset); result != 0) {
-    printf("[RTC] ERR: %s kroRtcGetRegDateNetworkOffset() Fail :%d\n", __func__, result);
+    platform::Log("[RTC] ERR: %s kroRtcGetRegDateNetworkOffset() Fail :%d\n", __func__, result);
     return kroKernelError(result);
   }
   if (offset == kNotSet) {
-    printf("[RTC] ERR: %s registry network time offset is invalid (offset=0x%llx)\n", __func__,
-           static_cast<unsigned long long>(offset));
+    platform::Log("[RTC] ERR: %s registry network time offset is invalid (offset=0x%llx)\n",
+                  __func__, static_cast<unsigned long long>(offset));
     return kroKernelError(platform::kInputOutput);
   }
   *tick = rtc::Moved(rtc::TickOf(now.seconds, now.nanoseconds), offset, rtc::kSecond);

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "platform/log.h"
 #include "system/regmgr/regmgr.h"
 
 namespace {
@@ -21,10 +22,10 @@ KroUserService::KroUserService() {
   for (size_t slot = 0; slot < kRegisteredSlots; ++slot) {
     const int32_t slot_result = LoadUserRegistry(users_[slot], slot);
     if (slot_result >= 0) continue;
-    printf("LoadUserRegistry: 0x%x\n", slot_result);
+    platform::Log("LoadUserRegistry: 0x%x\n", slot_result);
     result = slot_result;
   }
-  if (result < 0) printf("LoadUserInfoFromRegistry: 0x%x\n", result);
+  if (result < 0) platform::Log("LoadUserInfoFromRegistry: 0x%x\n", result);
 }
 
 int32_t KroUserService::LoadUserRegistry(KroUserServiceUserInfo& user, size_t slot) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/boot.h"
+#include "platform/log.h"
 #include "system/kernel/file.h"
 #include "updater/update/console.h"
 #include "updater/update/download_task.h"
@@ -13,7 +14,7 @@ namespace kro::Updater::Util {
 
 int32_t UpsrvUtil::Reboot() {
   const int32_t result = platform::RebootCoprocessor();
-  printf("kill(1, SIGUSR1) failed:%x\n", result);
+  platform::Log("kill(1, SIGUSR1) failed:%x\n", result);
   return result;
 }
 

@@ -1,6 +1,5 @@
 #include "updater/scheduler/app_db_json.h"
 
-#include <cstdio>
 #include <optional>
 #include <span>
 
@@ -10,6 +9,7 @@
 #include "common_lib/json/parser.h"
 #include "common_lib/qam/file/dir.h"
 #include "platform/file.h"
+#include "platform/log.h"
 #include "system/kernel/file.h"
 #include "system/power_control/disk_hold.h"
 #include "system/rtc/rtc.h"
@@ -72,7 +72,7 @@ int32_t AppDbJson::Open() {
   int32_t result = ReadFile(kPath, &text);
   if (result == 0) result = Json::Parser::parse(document, text.data(), text.size());
   if (result != 0) {
-    printf("[Updater] %s is not read (0x%x)\n", kPath, result);
+    platform::Log("[Updater] %s is not read (0x%x)\n", kPath, result);
     return result;
   }
   records_.clear();

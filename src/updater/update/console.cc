@@ -1,9 +1,9 @@
 #include "updater/update/console.h"
 
-#include <cstdarg>
 #include <cstdio>
 
 #include "platform/deployment.h"
+#include "platform/log.h"
 #include "system/kernel/process.h"
 #include "system/regmgr/regmgr.h"
 #include "updater/events/updater_error.h"
@@ -36,7 +36,7 @@ const Product* FindProduct(int32_t code) {
 
 int32_t GetProductCode(int32_t* code) {
   const int32_t result = kroRegMgrGetInt(setting::kProductCode, code);
-  if (result != 0) PrintError("kroRegMgrGetInt() : %x", result);
+  if (result != 0) platform::Log("[ERROR]kroRegMgrGetInt() : %x\n\n", result);
   return result;
 }
 
@@ -45,7 +45,7 @@ int32_t GetProduct(const Product** product) {
   int32_t code;
   if (const int32_t result = GetProductCode(&code)) return result;
   *product = FindProduct(code);
-  if (*product == nullptr) PrintError("unknown kxcode : %x", code);
+  if (*product == nullptr) platform::Log("[ERROR]unknown kxcode : %x\n\n", code);
   return 0;
 }
 
@@ -86,7 +86,7 @@ std::string ListRegionId() {
   if (GetProductCode(&code) != 0) return kDefaultRegion;
   const Product* product = FindProduct(code);
   if (product != nullptr && product->list_region != nullptr) return product->list_region;
-  PrintError("unknonw kxcode : %x", code);
+  platform::Log("[ERROR]unknonw kxcode : %x\n\n", code);
   return kDefaultRegion;
 }
 
@@ -98,15 +98,6 @@ int32_t GetUpdateServerUrl(const std::string& section, const std::string& file, 
   if (!host) return kNoListAddress;
   *url = "http://" + *host + "/update/kx9/" + section + "/" + region + "/" + file;
   return 0;
-}
-
-void PrintError(const char* format, ...) {
-  char text[128];
-  va_list arguments;
-  va_start(arguments, format);
-  vsnprintf(text, sizeof text, format, arguments);
-  va_end(arguments);
-  printf("[ERROR]%s\n\n", text);
 }
 
 }  // namespace kro::Updater

@@ -36,7 +36,4 @@ std::string ListRegionId();
 // deployment names none.
 int32_t GetUpdateServerUrl(const std::string& section, const std::string& file, std::string* url);
 
-// The line "[ERROR]...", and an empty one.
-[[gnu::format(printf, 1, 2)]] void PrintError(const char* format, ...);
-
 }  // namespace kro::Updater

@@ -1,12 +1,12 @@
 #include "wake/device_discovery/device_discovery.h"
 
 #include <chrono>
-#include <cstdio>
 
 #include "base/no_destructor.h"
 #include "base/text.h"
 #include "net/libnet/library.h"
 #include "net/libnet/socket.h"
+#include "platform/log.h"
 #include "platform/named_thread.h"
 #include "platform/wait.h"
 #include "system/kernel/error.h"
@@ -42,7 +42,7 @@ void Run() {
   for (int32_t last_failure = 0;; platform::Sleep(std::chrono::seconds(1))) {
     const int32_t failure = Listen(responder);
     if (failure == std::exchange(last_failure, failure)) continue;
-    fprintf(stderr, "[DeviceDiscovery] Cannot listen on port %d (0x%08x)\n", kPort, failure);
+    platform::LogError("[DeviceDiscovery] Cannot listen on port %d (0x%08x)\n", kPort, failure);
   }
 }
 

@@ -1,9 +1,9 @@
 #include "wake/remote_download/remote_download.h"
 
-#include <cstdio>
 #include <string_view>
 
 #include "base/text.h"
+#include "platform/log.h"
 #include "system/kernel/shutdown.h"
 #include "yn_manager/service/yn_manager_hul.h"
 #include "yn_push/service/yn_push.h"
@@ -22,7 +22,7 @@ static_assert(sizeof(WakeRecord) == 36);
 int32_t callback_id = -1;
 
 int32_t Reported(const char* call, int32_t result) {
-  if (result < 0) printf("[KroRyxCore] %s: 0x%x\n", call, result);
+  if (result < 0) platform::Log("[KroRyxCore] %s: 0x%x\n", call, result);
   return result;
 }
 

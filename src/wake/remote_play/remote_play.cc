@@ -1,10 +1,10 @@
 #include "wake/remote_play/remote_play.h"
 
 #include <atomic>
-#include <cstdio>
 
 #include "common_lib/frame/event_flag.h"
 #include "common_lib/frame/instance.h"
+#include "platform/log.h"
 #include "platform/named_thread.h"
 #include "system/kernel/shutdown.h"
 #include "yn_manager/service/yn_manager_hul.h"
@@ -12,7 +12,7 @@
 
 // Each message is followed by an empty line.
 #define LOG_ERROR(format, result) \
-  fprintf(stderr, "[ERROR][%s L.%d]: " format "\n\n", __FILE_NAME__, __LINE__, result)
+  platform::LogError("[ERROR][%s L.%d]: " format "\n\n", __FILE_NAME__, __LINE__, result)
 
 namespace {
 

@@ -1,7 +1,6 @@
 // The calls of token_client.h that look at a token and ask no server.
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 #include <optional>
 #include <utility>
@@ -10,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/hex.h"
 #include "base/text.h"
+#include "platform/log.h"
 #include "yn/auth/exchange/json_members.h"
 #include "yn/auth/token_client.h"
 #include "yn/ynext/util/base64.h"
@@ -63,11 +63,11 @@ int32_t kroYnAuthTokenCheckAccessToken(const char* access_token) {
   const size_t length = strnlen(access_token, sizeof(KroYnAccessToken::text));
   if (length == kUsualTokenLength) return 0;
   if (length == 0 || length == sizeof(KroYnAccessToken::text)) {
-    printf("[YnAuthToken\t] %s() ************** Fatal error: %s [bug 39721] **********\n", __func__,
-           length == 0 ? "Token length is 0" : "Token is broken");
+    platform::Log("[YnAuthToken\t] %s() ************** Fatal error: %s [bug 39721] **********\n",
+                  __func__, length == 0 ? "Token length is 0" : "Token is broken");
     return KRO_YN_AUTH_ERROR_BAD_ANSWER;
   }
-  printf(
+  platform::Log(
       "[YnAuthToken\t] %s() ************** Warning : Token length is invalid(len=%zu) [bug 39721] "
       "**********\n",
       __func__, length);

@@ -3,13 +3,13 @@
 #include <cstdio>
 #include <cstdlib>
 
-void kroYnPanic() {
-  fflush(stdout);
-  abort();
-}
+#include "platform/log.h"
+
+void kroYnPanic() { abort(); }
 
 void kro::yn::FailAssertion(const char* function, const char* file, int line,
                             const char* expression) {
-  printf("Assertion in %s(%s:%d): %s(%s)\n", function, file, line, "ASSERT", expression);
+  platform::LogLastWords("Assertion in %s(%s:%d): %s(%s)\n", function, file, line, "ASSERT",
+                         expression);
   kroYnPanic();
 }

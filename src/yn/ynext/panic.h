@@ -2,7 +2,7 @@
 // lead here.
 #pragma once
 
-// Ends the process at once, with a fault. What was printed before is not lost.
+// Ends the process at once, with a fault.
 [[noreturn]] void kroYnPanic();
 
 namespace kro::yn {

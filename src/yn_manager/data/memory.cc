@@ -3,13 +3,12 @@
 #include <atomic>
 
 #include "base/no_destructor.h"
+#include "platform/log.h"
 #include "yn/ynext/memory/heap.h"
-#include "yn_manager/data/log.h"
 #include "yn_manager/data/yn_manager_error.h"
 
 namespace {
 
-using KroYnManager::Log;
 
 constexpr char kTag[] = "YnMgr\t";
 
@@ -31,20 +30,21 @@ void NotePeak() {
 
 bool IsCreated(const char* function) {
   if (created) return true;
-  Log(kTag, function, "Not initialized.\n");
+  platform::Log("[%s\t] %s() Not initialized.\n", kTag, function);
   return false;
 }
 
 int32_t Create(const char* function, auto make_heap) {
   if (created) {
-    Log(kTag, function, "Already created.\n");
+    platform::Log("[%s\t] %s() Already created.\n", kTag, function);
     return KRO_YN_MANAGER_ERROR_ALREADY_INITIALIZED;
   }
   const int32_t result = make_heap();
   if (result == KRO_YN_ARCH_ERROR_NO_BLOCK) {
-    Log(kTag, function, "kroYnAllocateKernelMemory() failed. ret = 0x%x\n", result);
+    platform::Log("[%s\t] %s() kroYnAllocateKernelMemory() failed. ret = 0x%x\n", kTag, function,
+                  result);
   } else if (result < 0) {
-    Log(kTag, function, "kroYnHeapInit failed. ret = 0x%08x\n", result);
+    platform::Log("[%s\t] %s() kroYnHeapInit failed. ret = 0x%08x\n", kTag, function, result);
   }
   peak = 0;
   created = result >= 0;
@@ -85,11 +85,11 @@ int32_t _kroYnManagerDestroyMemory(int32_t slot) {
 void* _kroYnManagerMallocImpl(int32_t slot, size_t size) {
   if (slot != 0) return nullptr;
   if (!created) {
-    Log(kTag, __func__, "Not initialized(memType = %d).\n", slot);
+    platform::Log("[%s\t] %s() Not initialized(memType = %d).\n", kTag, __func__, slot);
     return nullptr;
   }
   void* const block = _kroYnHeapMallocImpl(&heap.heap, size);
-  if (block == nullptr) Log(kTag, __func__, "malloc failed\n");
+  if (block == nullptr) platform::Log("[%s\t] %s() malloc failed\n", kTag, __func__);
   NotePeak();
   return block;
 }
@@ -97,13 +97,13 @@ void* _kroYnManagerMallocImpl(int32_t slot, size_t size) {
 void* _kroYnManagerReallocImpl(int32_t slot, void* block, size_t size) {
   if (slot != 0 || !IsCreated(__func__)) return nullptr;
   void* const moved = _kroYnHeapReallocImpl(&heap.heap, block, size);
-  if (moved == nullptr) Log(kTag, __func__, "realloc failed\n");
+  if (moved == nullptr) platform::Log("[%s\t] %s() realloc failed\n", kTag, __func__);
   NotePeak();
   return moved;
 }
 
 void _kroYnManagerFreeImpl(int32_t slot, void* block) {
-  if (slot != 0) return Log(kTag, __func__, "Invalid memtype.\n");
+  if (slot != 0) return platform::Log("[%s\t] %s() Invalid memtype.\n", kTag, __func__);
   if (IsCreated(__func__)) _kroYnHeapFreeImpl(&heap.heap, block);
 }
 

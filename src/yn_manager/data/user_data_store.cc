@@ -7,6 +7,7 @@
 #include "base/hex.h"
 #include "platform/deployment.h"
 #include "platform/file.h"
+#include "platform/log.h"
 #include "system/digest/hmac.h"
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
@@ -79,7 +80,7 @@ int32_t Read(const char* home, File<Record>& file) {
   if (result >= 0) result = CheckDigest(&file.record, sizeof(Record), file.digest);
   if (result >= 0 && file.record.version != 1) result = KRO_YN_MANAGER_ERROR_FILE_VERSION;
   if (result < 0)
-    printf("[YnManager] %s/yn/%s is not read (0x%x)\n", home, Record::kFileName, result);
+    platform::Log("[YnManager] %s/yn/%s is not read (0x%x)\n", home, Record::kFileName, result);
   return result;
 }
 

@@ -4,8 +4,8 @@
 
 #include "base/text.h"
 #include "platform/deployment.h"
+#include "platform/log.h"
 #include "yn/ynext/util/settings.h"
-#include "yn_manager/data/log.h"
 #include "yn_manager/data/yn_manager_error.h"
 
 namespace KroYnManager {
@@ -22,12 +22,13 @@ constexpr std::string_view kCoprocessorId = "4f2d8c61-0e3b-47a9-9c15-d7e2a08b36f
 int32_t IsProduction(const char* caller) {
   char buffer[KRO_YN_ENV_NAME_SIZE];
   if (const int32_t result = kroYnUtilGetEnv(buffer); result < 0) {
-    Log(kTag, caller, "kroYnUtilGetEnv() failed. ret = 0x%08x\n", result);
+    platform::Log("[%s\t] %s() kroYnUtilGetEnv() failed. ret = 0x%08x\n", kTag, caller, result);
     return result;
   }
   const std::string_view name = buffer;
   if (name == "yn" || name == "sp-int" || name == "prod-qa" || name == "mgmt") return 1;
-  if (name != "e1-yn" && name != "rc") Log(kTag, caller, "Unknown YN Env(%s)\n", buffer);
+  if (name != "e1-yn" && name != "rc")
+    platform::Log("[%s\t] %s() Unknown YN Env(%s)\n", kTag, caller, buffer);
   return 0;
 }
 
@@ -61,7 +62,7 @@ int32_t SelectCoprocessorClient(Client& client) {
 
 int32_t FindClient(const KroYnClientId* id, Client& client) {
   if (id == nullptr) {
-    Log(kTag, kFindInLog, "Invalid arguments\n");
+    platform::Log("[%s\t] %s() Invalid arguments\n", kTag, kFindInLog);
     return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   }
   if (const int32_t result = IsProduction(kFindInLog); result < 0) return result;

@@ -1,6 +1,6 @@
 #include "yn_manager/requests/core.h"
 
-#include "yn_manager/data/log.h"
+#include "platform/log.h"
 #include "yn_manager/requests/request_list.h"
 
 using namespace KroYnManager;
@@ -20,7 +20,7 @@ int32_t GetResultField(int32_t request_id, auto field, auto* value) {
 
 int32_t kroYnManagerCoreInit() {
   const int32_t result = RequestList::Get().Start();
-  if (result < 0) Log("YnMgrCore", __func__, "Already initialized\n");
+  if (result < 0) platform::Log("[YnMgrCore\t] %s() Already initialized\n", __func__);
   return result;
 }
 

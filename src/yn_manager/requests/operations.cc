@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "base/any_null.h"
-#include "yn_manager/data/log.h"
+#include "platform/log.h"
 #include "yn_manager/requests/conversation.h"
 
 using namespace KroYnManager;
@@ -137,7 +137,8 @@ int32_t GetRefreshToken(Conversation& talk, const KroYnSsoToken* sso_token, Refr
   if (result < 0) return result;
   if (!token.is_set) {
     result = KRO_YN_MANAGER_ERROR_BAD_ANSWER;
-    Log("YnMgrCore", "_getRefreshToken", "RefreshToken is not found (ret = 0x%08x)\n", result);
+    platform::Log("[YnMgrCore\t] _getRefreshToken() RefreshToken is not found (ret = 0x%08x)\n",
+                  result);
     return result;
   }
   out = token;

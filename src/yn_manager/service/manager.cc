@@ -1,6 +1,6 @@
 #include "yn_manager/service/manager.h"
 
-#include "yn_manager/data/log.h"
+#include "platform/log.h"
 #include "yn_manager/requests/core.h"
 
 namespace KroYnManager {
@@ -15,12 +15,14 @@ int32_t Manager::Start() {
   constexpr char kFunction[] = "kroYnManagerHulInit";
   int32_t result = _kroYnManagerCreateMemoryFromKernel(0, kHeapSize, "KroYnManagerHul");
   if (result < 0) {
-    Log(kHulTag, kFunction, "memory initialization failed. ret = 0x%08x\n", result);
+    platform::Log("[%s\t] %s() memory initialization failed. ret = 0x%08x\n", kHulTag, kFunction,
+                  result);
     return result;
   }
   has_memory_ = true;
   if ((result = network_.Open(kSslPoolSize, kHulTag, "_kroYnManagerHulNetworkInit")) < 0) {
-    Log(kHulTag, kFunction, "network initialization failed. ret = 0x%08x\n", result);
+    platform::Log("[%s\t] %s() network initialization failed. ret = 0x%08x\n", kHulTag, kFunction,
+                  result);
     return result;
   }
   if ((result = kroYnManagerCoreInit()) < 0) return result;

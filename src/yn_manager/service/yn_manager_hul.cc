@@ -5,9 +5,9 @@
 #include <initializer_list>
 #include <utility>
 
+#include "platform/log.h"
 #include "system/power_control/disk_hold.h"
 #include "yn/ynext/util/settings.h"
-#include "yn_manager/data/log.h"
 #include "yn_manager/data/util.h"
 #include "yn_manager/requests/client.h"
 #include "yn_manager/requests/core.h"
@@ -96,12 +96,14 @@ auto For(auto begin, const KroYnOnlineId* online_id) {
 }  // namespace
 
 int32_t kroYnManagerHulInit() {
-  if (TheManager::Get() != nullptr) Log(kHulTag, __func__, "Already initialized\n");
+  if (TheManager::Get() != nullptr)
+    platform::Log("[%s\t] %s() Already initialized\n", kHulTag, __func__);
   return TheManager::Init([](Manager& manager) { return manager.Start(); });
 }
 
 int32_t kroYnManagerHulInitSyncUsers() {
-  if (TheManager::Get() == nullptr) Log(kHulTag, __func__, "Not initialized\n");
+  if (TheManager::Get() == nullptr)
+    platform::Log("[%s\t] %s() Not initialized\n", kHulTag, __func__);
   return TheManager::With({}, [](Manager& manager) {
     const DiskHold disk(kDiskModule);
     return disk.held() ? manager.login.InitLocalUsers() : KRO_YN_MANAGER_ERROR_NO_DISK;

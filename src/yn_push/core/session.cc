@@ -4,10 +4,10 @@
 //      a failure, the connection's end, or Stop
 #include "yn_push/core/session.h"
 
-#include <cstdio>
 #include <utility>
 
 #include "common_lib/frame/no_memory.h"
+#include "platform/log.h"
 #include "system/kernel/error.h"
 #include "yn_push/channel/id_counter.h"
 #include "yn_push/channel/lookups.h"
@@ -63,14 +63,14 @@ void Session::SessionMain() {
   ChangeState(STATE_CONNECTING, EVENT_CONNECTING);
   const int32_t code = frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [this] { return Run(); });
   Finalize(code);
-  printf("YnPush Disconnected. (code=%x)\n", code);
+  platform::Log("YnPush Disconnected. (code=%x)\n", code);
   ChangeState(STATE_DISCONNECTED, EVENT_DISCONNECTED);
 }
 
 // Returns what has ended the session.
 int32_t Session::Run() {
   if (const int32_t result = OpenConnection(); result < 0) return result;
-  printf("YnPush Established.\n");
+  platform::Log("YnPush Established.\n");
   ChangeState(STATE_ESTABLISHED, EVENT_ESTABLISHED);
   while (!handle_.IsCanceled()) {
     Command command;

@@ -1,8 +1,8 @@
 #include "yn_push/core/user_context.h"
 
 #include <algorithm>
-#include <cstdio>
 
+#include "platform/log.h"
 #include "yn_push/channel/push_error.h"
 
 namespace kro::yn::push {
@@ -39,7 +39,7 @@ void UserContext::SetSessionStatus(Status status) {
   if (online) requests_.SetResultOfRunning(user_, 0);
   handler_.onPresenceChanged(
       user_, online ? KRO_YN_PUSH_USER_PRESENCE_ONLINE : KRO_YN_PUSH_USER_PRESENCE_OFFLINE);
-  printf("\n*** PRESENCE %s (%.16s) ***\n\n", online ? "ONLINE" : "OFFLINE", user_.data);
+  platform::Log("\n*** PRESENCE %s (%.16s) ***\n\n", online ? "ONLINE" : "OFFLINE", user_.data);
 }
 
 // On the monotonic clock, so that setting the time of day can't stretch the wait.

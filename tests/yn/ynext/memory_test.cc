@@ -4,6 +4,7 @@
 #include <random>
 
 #include "support/code.h"
+#include "support/output.h"
 #include "yn/ynext/memory/heap.h"
 #include "yn/ynext/memory/list.h"
 #include "yn/ynext/memory/ref_object.h"
@@ -83,10 +84,9 @@ TEST(List, StaysAsItWasWithoutMemory) {
   EXPECT_THAT(std::vector(list.begin(), list.end()), ElementsAre(1, 2));
 }
 
-TEST(Assertion, ItsLineIsNotLostInTheOutputsBuffer) {
+TEST(Assertion, SaysWhereItFailed) {
   const auto erase_the_end = [] {
-    dup2(STDERR_FILENO, STDOUT_FILENO);
-    setvbuf(stdout, nullptr, _IOFBF, 4096);
+    LogToStandardError();
     List<int> list(kroYnGlobalHeapGetAllocator());
     list.erase(list.end());
   };

@@ -1,8 +1,7 @@
 #include "common_lib/qam/job/job_item.h"
 
-#include <cstdio>
-
 #include "base/mutex.h"
+#include "platform/log.h"
 
 namespace qam::job {
 
@@ -13,7 +12,7 @@ bool JobItem::IsCanceled() const { return canceled_; }
 
 void JobItem::DumpInfo() const {
   const base::Lock hold(job_lock);
-  printf("  item [%s] : status=%c\n", name_.c_str(), "-wrf"[static_cast<int>(status_)]);
+  platform::Log("  item [%s] : status=%c\n", name_.c_str(), "-wrf"[static_cast<int>(status_)]);
 }
 
 }  // namespace qam::job

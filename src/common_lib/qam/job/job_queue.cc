@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/mutex.h"
+#include "platform/log.h"
 
 namespace qam::job {
 
@@ -102,15 +103,15 @@ int32_t JobQueue::Exit() {
 
 void JobQueue::DumpInfo() const {
   const base::Lock hold(job_lock);
-  printf("queue [%s]:\n", name_.c_str());
+  platform::Log("queue [%s]:\n", name_.c_str());
   for (const auto& item : items_) item->DumpInfo();
 }
 
 void JobQueue::DumpInfoAllQueues() {
   const base::Lock hold(job_lock);
-  printf("----\n");
+  platform::Log("----\n");
   for (const JobQueue* queue : queue_list) queue->DumpInfo();
-  printf("----\n");
+  platform::Log("----\n");
 }
 
 }  // namespace qam::job

@@ -15,9 +15,9 @@
 #include "dreb/base/dreb_error.h"
 #include "dreb/base/file/file_ex.h"
 #include "dreb/base/file/task_path.h"
-#include "dreb/base/log.h"
 #include "platform/errors.h"
 #include "platform/file.h"
+#include "platform/log.h"
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
 
@@ -39,14 +39,14 @@ constexpr uint64_t kReservedBytes = 1'000'000'000;
 
 int32_t Logged(LogSite site, int32_t kernel_result) {
   if (kernel_result >= 0) return 0;
-  LogError(kLogModule, site, "%x", kernel_result);
+  platform::Log("[DREB] ERROR [%04X][%d]%x\n", kLogModule, site, kernel_result);
   return kFailed;
 }
 
 // Another thread may be making the same folder, so it is the outcome that counts.
 int32_t EnsureFolder(LogSite site, const char* path) {
   if (qam::Dir::Create(path, 0777) == 0 || qam::Dir::IsDirectory(path)) return 0;
-  LogError(kLogModule, site, "%s", path);
+  platform::Log("[DREB] ERROR [%04X][%d]%s\n", kLogModule, site, path);
   return kFailed;
 }
 
@@ -128,7 +128,7 @@ int32_t OruFileUT::truncate2(const char* path, uint64_t size) {
   }
   if (result == 0) result = file.Close();
   if (result < 0) return result;
-  printf("@@@@@@@@@@@@@ size = %" PRIu64 ", %" PRId64 " sec\n", size, timer.getElapsedSec());
+  platform::Log("@@@@@@@@@@@@@ size = %" PRIu64 ", %" PRId64 " sec\n", size, timer.getElapsedSec());
   return 0;
 }
 
@@ -192,7 +192,7 @@ int32_t OruFileUT::GetFileLength(const char* path, uint64_t& size) {
   if (path == nullptr) return kBadArgument;
   struct stat status;
   if (kroKernelStat(path, &status) < 0) {
-    LogError(kLogModule, kStat);
+    platform::Log("[DREB] ERROR [%04X][%d]\n", kLogModule, kStat);
     return kFailed;
   }
   if (!S_ISREG(status.st_mode)) return kBadArgument;

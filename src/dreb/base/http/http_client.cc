@@ -9,6 +9,7 @@
 #include "http/client/web_contexts.h"
 #include "net/libnet/address.h"
 #include "net/libnet/resolver/resolver.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -31,7 +32,8 @@ void LogFailedStep(const http::WebContexts& contexts, int32_t error) {
   const char* call = contexts.net_pool() == 0 ? "kroNetPoolCreate()"
                      : contexts.ssl() == 0    ? "kroSslInit()"
                                               : "kroHttpInit()";
-  printf("[FILE:%s,Line:%d] %s error :[%d] [0x%x]\n", __FILE_NAME__, __LINE__, call, error, error);
+  platform::Log("[FILE:%s,Line:%d] %s error :[%d] [0x%x]\n", __FILE_NAME__, __LINE__, call, error,
+                error);
 }
 
 }  // namespace

@@ -1,12 +1,12 @@
 #include "dreb/base/http/http_transaction.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 #include "base/text.h"
 #include "dreb/base/ut.h"
 #include "http/client/http.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -203,7 +203,7 @@ void OruHttpTransaction::dumpResponseHeaders() const {
   char* header;
   uint32_t size;
   if (kroHttpGetAllResponseHeaders(request_, &header, &size) < 0) return;
-  printf(
+  platform::Log(
       "-------- DumpResponseHeaders(%p) --------\n%s\n-----------------------------------------\n",
       static_cast<const void*>(this), header);
 }

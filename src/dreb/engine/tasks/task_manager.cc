@@ -15,6 +15,7 @@
 #include "dreb/base/file/task_path.h"
 #include "dreb/engine/act.h"
 #include "dreb/task_types/keys.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -66,7 +67,7 @@ void OruTaskManager::RestoreTasks() {
     const std::optional<KroDrebTaskId> id = IdOfFolder(entry.name);
     if (!id || entry.type != qam::DirEnt::kDirectory) continue;
     const int32_t result = TakeUp(*id);
-    if (result < 0) printf("[DREB] Task %08x : not restored (error=0x%x)\n", *id, result);
+    if (result < 0) platform::Log("[DREB] Task %08x : not restored (error=0x%x)\n", *id, result);
   }
 }
 

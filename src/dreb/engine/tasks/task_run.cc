@@ -8,6 +8,7 @@
 #include "dreb/base/ut.h"
 #include "dreb/engine/act.h"
 #include "dreb/engine/tasks/task_manager.h"
+#include "platform/log.h"
 
 namespace oru {
 namespace {
@@ -17,8 +18,8 @@ constexpr uint32_t kPauseMs = 100;
 void LogAttempt(const OruTask& task, const char* what, int32_t retry, int32_t error = 0) {
   char cause[24] = "";
   if (error < 0) snprintf(cause, sizeof cause, "error=0x%x,", error);
-  printf("Task %08x : %016" PRIu64 " [type=%d,subtype=%d] : %s (%sretry=%d)\n", task.id(),
-         OruUT::getProcessTime(), task.getType(), task.getSubType(), what, cause, retry);
+  platform::Log("Task %08x : %016" PRIu64 " [type=%d,subtype=%d] : %s (%sretry=%d)\n", task.id(),
+                OruUT::getProcessTime(), task.getType(), task.getSubType(), what, cause, retry);
 }
 
 }  // namespace
@@ -35,10 +36,10 @@ int32_t OruTask::execute() {
   const Outcome outcome = Conclude(attempted);
   if (attempted.state == KRO_DREB_TASK_STATE_WAITING && !interrupted_) OruUT::sleep(kPauseMs);
   const uint64_t now = OruUT::getProcessTime();
-  printf("Task %08x : %016" PRIu64 "(%" PRIu64
-         " msec) [type=%d,subtype=%d] : ended (state=%d,runstate=%d,error=0x%x)\n",
-         id_, now, (now - began) / 1000, getType(), getSubType(), outcome.state, getRunStatus(),
-         outcome.error);
+  platform::Log("Task %08x : %016" PRIu64 "(%" PRIu64
+                " msec) [type=%d,subtype=%d] : ended (state=%d,runstate=%d,error=0x%x)\n",
+                id_, now, (now - began) / 1000, getType(), getSubType(), outcome.state,
+                getRunStatus(), outcome.error);
   return 0;
 }
 
@@ -57,7 +58,7 @@ OruTask::Outcome OruTask::MakeAttempts() {
     const int32_t result = frame::OrNoMemory(kNoMemory, [&] {
       const std::unique_ptr<OruAct> activity = createNewActor();
       if (activity == nullptr) {
-        printf("[DREB] Task %08x : no activity\n", id_);
+        platform::Log("[DREB] Task %08x : no activity\n", id_);
         budget = 0;
         return kBadData;
       }

@@ -1,9 +1,8 @@
 // Looks at the library for whoever debugs a service.
 
-#include <cstdio>
-
 #include "http/client/calls/calls.h"
 #include "http/client/http.h"
+#include "platform/log.h"
 
 using namespace http;
 
@@ -29,20 +28,20 @@ int32_t kroHttpDbgGetRequestStat(int32_t request, KroHttpRequestStat* stat) {
 }
 
 void kroHttpDbgShowStat() {
-  printf("**** libhttp debug information ****\n");
-  printf("\nMEMORY POOL\n");
+  platform::Log("**** libhttp debug information ****\n");
+  platform::Log("\nMEMORY POOL\n");
   kroHttpDbgShowMemoryPoolStat();
-  printf("\nCONNECTION\n");
+  platform::Log("\nCONNECTION\n");
   kroHttpDbgShowConnectionStat();
-  printf("\nREQUEST\n");
+  platform::Log("\nREQUEST\n");
   kroHttpDbgShowRequestStat();
 }
 
-void kroHttpDbgShowMemoryPoolStat() { printf(" current      max\n%8x %8x\n", 0, 0); }
+void kroHttpDbgShowMemoryPoolStat() { platform::Log(" current      max\n       0        0\n"); }
 
-void kroHttpDbgShowConnectionStat() { printf("num. of active connection = %d\n", 0); }
+void kroHttpDbgShowConnectionStat() { platform::Log("num. of active connection = 0\n"); }
 
-void kroHttpDbgShowRequestStat() { printf("num. of current request = %d\n", 0); }
+void kroHttpDbgShowRequestStat() { platform::Log("num. of current request = 0\n"); }
 
 int32_t kroHttpDbgEnableProfile(int32_t enable) { return enable; }
 

@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/log.h"
 #include "shell/ryx_core/libbym/libbym_debug.h"
 #include "shell/ryx_core/libbym/libbym_thread.h"
 
@@ -49,7 +50,7 @@ void Echo(std::string_view command) {
     }
     if (c == '\n') text += '\n';
   }
-  printf("%s", text.c_str());
+  platform::Log("%s", text.c_str());
 }
 
 void _cmdUpdate(const Client& client) {

@@ -1,9 +1,9 @@
 #include "updater/checker/system/update_checker.h"
 
 #include <algorithm>
-#include <cstdio>
 
 #include "base/text.h"
+#include "platform/log.h"
 #include "system/regmgr/regmgr.h"
 #include "updater/checker/download.h"
 #include "updater/checker/system/update_list_parser.h"
@@ -24,7 +24,7 @@ int32_t GetListUrl(std::string* url) {
   if (const int32_t result = IsCex(&retail)) return result;
   if (read == 0 && !url->empty()) return 0;
   if (retail) return GetCdnUrl(url);
-  if (read != 0) PrintError("kroRegMgrGetStr() failed : %x", read);
+  if (read != 0) platform::Log("[ERROR]kroRegMgrGetStr() failed : %x\n\n", read);
   return kNoListAddress;
 }
 
@@ -32,7 +32,7 @@ int32_t SendRequest(Download& download) {
   int32_t status;
   if (const int32_t result = download.SendRequest(&status)) return result;
   if (status == 200) return 0;
-  fprintf(stderr, "[UpdateChecker] kroHttpGetStatusCode() status code failed : %d\n", status);
+  platform::LogError("[UpdateChecker] kroHttpGetStatusCode() status code failed : %d\n", status);
   return status == 503 ? kServerUnavailable : kBadHttpStatus;
 }
 
@@ -80,7 +80,7 @@ int32_t ProbeSize(Cancellation& cancellation, UpdateData* item) {
 
 int32_t CheckVogSize(Cancellation& cancellation, UpdateList* list) {
   if (list->system.items.empty()) {
-    PrintError("[UpdateChecker::%s] System VOG is invalid", "checkVogSize");
+    platform::Log("[ERROR][UpdateChecker::checkVogSize] System VOG is invalid\n\n");
     return kNotInList;
   }
   int probes = 0;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/text.h"
+#include "platform/log.h"
 #include "updater/events/updater_error.h"
 #include "updater/update/console.h"
 
@@ -61,7 +62,7 @@ class UpdateListParser::Attributes {
 
 int32_t UpdateListParser::Initialize() {
   if (const int32_t result = parser_.Initialize(nullptr); result < 0) {
-    PrintError("Parser::Initialize() failed : %x", result);
+    platform::Log("[ERROR]Parser::Initialize() failed : %x\n\n", result);
     return result;
   }
   parser_.SetResolveEntity(true);

@@ -1,8 +1,8 @@
 #include "yn/ynext/thread/mutex.h"
 
-#include <cstdio>
 #include <utility>
 
+#include "platform/log.h"
 #include "yn/ynext/panic.h"
 
 namespace kro::yn {
@@ -21,14 +21,14 @@ int32_t Mutex::Destroy() {
 
 int32_t Mutex::Lock() {
   const int32_t ret = kroYnMutexLock(&mutex_);
-  if (ret != 0) printf("Mutex lock failed. ret=%x\n", ret);
+  if (ret != 0) platform::Log("Mutex lock failed. ret=%x\n", ret);
   KRO_YN_ASSERT(ret == 0);
   return 0;
 }
 
 int32_t Mutex::Unlock() {
   const int32_t ret = kroYnMutexUnlock(&mutex_);
-  if (ret != 0) printf("Mutex unlock failed. ret=%x\n", ret);
+  if (ret != 0) platform::Log("Mutex unlock failed. ret=%x\n", ret);
   KRO_YN_ASSERT(ret == 0);
   return 0;
 }

@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "common_lib/frame/no_memory.h"
+#include "platform/log.h"
 #include "system/user_service/user_service.h"
-#include "yn_manager/data/log.h"
 #include "yn_manager/requests/core.h"
 
 namespace KroYnManager {
@@ -44,7 +44,7 @@ KroYnManagerUserInfo Describe(UserContext& user) {
 
 int32_t LoginSvc::InitLocalUsers() {
   if (has_local_users_.exchange(true)) {
-    Log("YnMgrLoginSvc", __func__, "Already initialized local user\n");
+    platform::Log("[YnMgrLoginSvc\t] %s() Already initialized local user\n", __func__);
     return KRO_YN_MANAGER_ERROR_ALREADY_INITIALIZED;
   }
   return std::max(Synchronise(), 0);

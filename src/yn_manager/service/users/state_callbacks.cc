@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "yn_manager/data/log.h"
+#include "platform/log.h"
 
 namespace KroYnManager {
 namespace {
@@ -19,7 +19,7 @@ void HulCbMgr::EnqueueEvent(const StateEvent& event) {
   base::Lock hold(mutex_);
   if (ended_) return;
   if (events_.size() == kMaxEvents) {
-    Log("YnMgrHulCbMgr", __func__, "Event queue overflow. num = %d\n", kMaxEvents);
+    platform::Log("[YnMgrHulCbMgr\t] %s() Event queue overflow. num = %d\n", __func__, kMaxEvents);
     events_.pop_front();
   }
   try {

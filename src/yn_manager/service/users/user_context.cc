@@ -1,10 +1,10 @@
 #include "yn_manager/service/users/user_context.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <initializer_list>
 #include <utility>
 
+#include "platform/log.h"
 #include "system/user_service/user_service.h"
 #include "yn/auth/auth_error.h"
 #include "yn/auth/token_client.h"
@@ -177,10 +177,10 @@ void UserContext::ChangeState(UserSigninState state) {
 
 void UserContext::PrintState() const {
   if (state_ == NOT_SIGN_UP) {
-    printf("[YnMgrUser\tT]NOT_SIGNED_UP user 0x%08x\n", user_id_);
+    platform::Log("[YnMgrUser\tT]NOT_SIGNED_UP user 0x%08x\n", user_id_);
   } else {
-    printf("[YnMgrUser\tT]%s user 0x%08x(%.16s)\n", signed_in() ? "SIGNED_IN" : "SIGNED_OUT",
-           user_id_, account().yn_id.handle.data);
+    platform::Log("[YnMgrUser\tT]%s user 0x%08x(%.16s)\n", signed_in() ? "SIGNED_IN" : "SIGNED_OUT",
+                  user_id_, account().yn_id.handle.data);
   }
 }
 

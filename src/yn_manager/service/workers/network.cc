@@ -3,14 +3,14 @@
 #include "http/client/http.h"
 #include "http/client/http_settings.h"
 #include "net/libnet/library.h"
-#include "yn_manager/data/log.h"
+#include "platform/log.h"
 
 namespace KroYnManager {
 
 int32_t Network::Open(int32_t ssl_pool_size, const char* tag, const char* function) {
   int32_t result = 0;
   const auto fail = [&](const char* step, const char* end) {
-    Log(tag, function, "%s failed. ret = 0x%08x%s", step, result, end);
+    platform::Log("[%s\t] %s() %s failed. ret = 0x%08x%s", tag, function, step, result, end);
     Close();
     return result;
   };

@@ -4,7 +4,7 @@
 #include <new>
 #include <string>
 
-#include "yn_manager/data/log.h"
+#include "platform/log.h"
 #include "yn_manager/data/yn_manager_error.h"
 #include "yn_manager/requests/core.h"
 
@@ -41,7 +41,7 @@ int32_t PrepareRequest(const Address& address, const Network& network) {
 int32_t WorkerThreadPool::Start(const Network& system_network) {
   for (size_t index = 0; index < kWorkers; ++index) {
     if (const int32_t result = StartWorker(index, system_network); result < 0) {
-      Log(kTag, "InitObjectPool", "m_workQueue->Init failed. 0x%08x\n", result);
+      platform::Log("[%s\t] InitObjectPool() m_workQueue->Init failed. 0x%08x\n", kTag, result);
       return result;
     }
   }

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <new>
 
 #include "base/mutex.h"
 #include "base/text.h"
+#include "platform/log.h"
 
 namespace qam::memory {
 namespace {
@@ -28,13 +28,13 @@ HeapAllocator::HeapAllocator(void* block, uint32_t size, const char* name, const
     block_size *= 2;
     block_ = malloc(block_size);
     if (block_ == nullptr) {
-      printf("[KroQam] warning : couldn't allocate memory block %u bytes (name = %s)\n",
-             (size + 4095) & ~4095u, name_);
+      platform::Log("[KroQam] warning : couldn't allocate memory block %u bytes (name = %s)\n",
+                    (size + 4095) & ~4095u, name_);
     }
   }
   if (size_ <= kManagementBytes) {
-    printf("heap_size(%d) is too small. mspace takes %d bytes for it's management area.\n", size_,
-           kManagementBytes);
+    platform::Log("heap_size(%d) is too small. mspace takes %d bytes for it's management area.\n",
+                  size_, kManagementBytes);
   }
   if (block_ != nullptr) space_ = platform::MemorySpace::Create(block_, block_size);
   if (space_ != nullptr) EnterList();
@@ -116,7 +116,7 @@ uint32_t HeapAllocator::peak_bytes() {
 }
 
 void HeapAllocator::kro_qam_dump_heap_status() {
-  printf("total free size = %d bytes / num of free spaces = %d\n", GetFreeSize(), 1);
+  platform::Log("total free size = %d bytes / num of free spaces = 1\n", GetFreeSize());
 }
 
 void* HeapAllocator::Allocate(size_t size, size_t alignment) {
@@ -137,8 +137,8 @@ void HeapAllocator::CountUsed(const void* memory) {
 
 void HeapAllocator::WarnFull(size_t size) const {
   if (quiet_) return;
-  printf("[KroQam] warning : couldn't allocate memory %u bytes (name = %s)\n",
-         static_cast<uint32_t>(std::min<size_t>(size, UINT32_MAX)), name_);
+  platform::Log("[KroQam] warning : couldn't allocate memory %u bytes (name = %s)\n",
+                static_cast<uint32_t>(std::min<size_t>(size, UINT32_MAX)), name_);
 }
 
 void* HeapAllocator::Resource::do_allocate(size_t size, size_t alignment) {

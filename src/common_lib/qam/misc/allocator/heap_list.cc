@@ -1,11 +1,11 @@
 // The list of all heaps and its dump.
 #include <algorithm>
 #include <cinttypes>
-#include <cstdio>
 #include <vector>
 
 #include "base/mutex.h"
 #include "common_lib/qam/misc/allocator/heap_allocator.h"
+#include "platform/log.h"
 
 namespace qam::memory {
 namespace {
@@ -45,10 +45,10 @@ bool HeapAllocator::is_register_allocator(HeapAllocator* heap) {
 
 void HeapAllocator::DoCommand(const char*, void*) {
   base::Lock lock(list_mutex);
-  printf("Dump All HeapAllocator(s)\n");
-  printf(" # Addr           Size     Free(%%)         Peak(%%)     Name\n");
+  platform::Log("Dump All HeapAllocator(s)\n");
+  platform::Log(" # Addr           Size     Free(%%)         Peak(%%)     Name\n");
   if (heap_list == nullptr) {
-    printf("   - no heap allocator created.\n");
+    platform::Log("   - no heap allocator created.\n");
     return;
   }
   int index = 0;
@@ -56,9 +56,9 @@ void HeapAllocator::DoCommand(const char*, void*) {
     const uint32_t free = heap->GetFreeSize();
     const uint32_t peak = heap->peak_bytes();
     const float percent = 100.0f / static_cast<float>(heap->size_);
-    printf("%2d 0x%08" PRIxPTR " %8d %8d(%4.1f%%) %8d(%4.1f%%) %s\n", index++,
-           reinterpret_cast<uintptr_t>(heap->block_), heap->size_, free, free * percent, peak,
-           peak * percent, heap->name_);
+    platform::Log("%2d 0x%08" PRIxPTR " %8d %8d(%4.1f%%) %8d(%4.1f%%) %s\n", index++,
+                  reinterpret_cast<uintptr_t>(heap->block_), heap->size_, free, free * percent,
+                  peak, peak * percent, heap->name_);
   }
 }
 
