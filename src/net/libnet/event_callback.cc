@@ -61,10 +61,14 @@ int32_t Follow(Callback& callback, int32_t interface) {
   return 0;
 }
 
-void check_topology() REQUIRES(library_lock) {
+// False if an interface couldn't be followed.
+bool check_topology() REQUIRES(library_lock) {
+  bool complete = true;
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
-    if (Callback* const callback = OwnCallback(interface)) Follow(*callback, interface);
+    Callback* const callback = OwnCallback(interface);
+    if (callback != nullptr && Follow(*callback, interface) != 0) complete = false;
   }
+  return complete;
 }
 
 // False if the calling thread has no event of the interface.
@@ -90,7 +94,11 @@ bool RunCallbacks(void* wait_parameter) REQUIRES(library_lock) {
     any |= event_callback_handler(interface, wait_parameter);
   }
   // Last, so that an interface that has gone still tells what happened to it before.
-  if (interfaces_changed) check_topology();
+  if (interfaces_changed && !check_topology()) {
+    // To be tried again: the host tells only once that an interface has appeared.
+    Callback* const of_all = OwnCallback(KRO_NET_IF_ALL);
+    if (of_all != nullptr) of_all->events.PutBack(platform::kInterfaceAppeared);
+  }
   return any;
 }
 

@@ -75,8 +75,9 @@ void KroNetCtlContext::Report(int32_t old_state, const Transition& step) {
   StateMachine::Report(old_state, step);
 }
 
-int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context) {
-  switch (context.Wait()) {
+int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context, platform::Deadline deadline) {
+  switch (context.Wait(deadline)) {
+    case kNoEvent:
     case kAddressObtained:
       return 0;
     case kFailure:

@@ -98,9 +98,10 @@ int32_t WithContext(std::initializer_list<const void*> pointers, Work work) {
 
 // context.cc
 
-// Waits until an address is obtained (0) or something is in the way: the error, which is
-// KRO_NET_CTL_ERROR_INTERRUPTED for a disconnect request.
-int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context);
+// Waits until an address is obtained or the time is over (0), or something is in the way: the
+// error, which is KRO_NET_CTL_ERROR_INTERRUPTED for a disconnect request.
+int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context,
+                                platform::Deadline deadline = platform::kNever);
 
 // states.cc
 

@@ -17,6 +17,8 @@ constexpr uint64_t kCableEvents = 0x0f;
 constexpr uint64_t kWifiDropped = 0x01;
 constexpr uint64_t kWifiLost = platform::kStationLinkLost | 0x08;
 
+constexpr std::chrono::seconds kLongSilence(10);
+
 int32_t TakeWifiEvents(InterfaceWatch& interfaces) {
   const uint64_t events = interfaces.Take(KRO_NET_IF_WLAN0, kWifiLost | kWifiDropped);
   if (events == 0) return 0;
@@ -25,9 +27,13 @@ int32_t TakeWifiEvents(InterfaceWatch& interfaces) {
 }
 
 int32_t TakeCableEvents(InterfaceWatch& interfaces) {
-  if (interfaces.Take(KRO_NET_IF_ETH0, kCableEvents) == 0) return 0;
+  const uint64_t events = interfaces.Take(KRO_NET_IF_ETH0, kCableEvents);
+  if (events == 0) return 0;
   uint32_t mode = 0;
-  if (kroNetConfigEtherGetLinkMode(KRO_NET_IF_ETH0, &mode) < 0) return 0;
+  if (kroNetConfigEtherGetLinkMode(KRO_NET_IF_ETH0, &mode) < 0) {
+    interfaces.PutBack(KRO_NET_IF_ETH0, events);  // no other event would tell of this change
+    return 0;
+  }
   return (mode & KRO_NET_ETHER_LINK_PRESENT) != 0 ? KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED
                                                   : KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED;
 }
@@ -41,15 +47,16 @@ bool IsPluggedIn(InterfaceWatch& interfaces) {
 }
 
 int32_t WaitForCable(KroNetCtlContext& context) {
-  // So that there is an event for a cable that has been plugged in all along.
-  if (const int32_t result = kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0); result < 0) {
-    return result;
-  }
   for (;;) {
-    const int32_t event = _kro_net_ctl_wait_event(context);
-    if (!IsCableEvent(event)) return event;
-    if (IsPluggedIn(context.interfaces())) return 0;
-    kroNetConfigUpInterface(KRO_NET_IF_ETH0);  // somebody else may have set it down
+    // So that there is an event for a cable that has been plugged in all along. After a long
+    // silence the loop asks for one again, in case that a call has failed and nothing will follow.
+    const int32_t result = kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
+    if (result < 0) return result;
+    while (const int32_t event = _kro_net_ctl_wait_event(context, platform::After(kLongSilence))) {
+      if (!IsCableEvent(event)) return event;
+      if (IsPluggedIn(context.interfaces())) return 0;
+      kroNetConfigUpInterface(KRO_NET_IF_ETH0);  // somebody else may have set it down
+    }
   }
 }
 

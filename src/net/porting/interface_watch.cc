@@ -42,7 +42,7 @@ void InterfaceWatch::Stop() {
 uint64_t InterfaceWatch::OnEvents(int32_t interface, uint64_t events, void* watch, void*) {
   auto& self = *static_cast<InterfaceWatch*>(watch);
   if (interface == KRO_NET_IF_ALL) {
-    self.NoteWhichHaveGone();
+    self.some_may_have_gone_ = true;
     return 0;
   }
   Interface& notes = self.interfaces_[interface];
@@ -54,18 +54,25 @@ uint64_t InterfaceWatch::OnEvents(int32_t interface, uint64_t events, void* watc
   return 0;
 }
 
-void InterfaceWatch::NoteWhichHaveGone() {
+bool InterfaceWatch::NoteWhichHaveGone() {
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
     Interface& notes = interfaces_[interface];
-    notes.gone = notes.index_in_use > 0 && notes.index_in_use != kroNetGetNameToIndex(interface);
+    if (notes.index_in_use == 0) continue;
+    const int32_t index = kroNetGetNameToIndex(interface);
+    if (index < 0 && index != kNotPresent) return false;
+    notes.gone = index != notes.index_in_use;
   }
+  return true;
 }
 
 bool InterfaceWatch::HasLostInterface() const {
   return std::ranges::any_of(interfaces_, &Interface::gone);
 }
 
-void InterfaceWatch::Collect(int32_t timeout) { kroNetEventCallbackWaitCB(timeout, nullptr, 0); }
+void InterfaceWatch::Collect(int32_t timeout) {
+  kroNetEventCallbackWaitCB(timeout, nullptr, 0);
+  if (some_may_have_gone_) some_may_have_gone_ = !NoteWhichHaveGone();
+}
 
 uint64_t InterfaceWatch::Take(int32_t interface, uint64_t wanted) {
   uint64_t& events = interfaces_[interface].events;
@@ -80,8 +87,11 @@ void InterfaceWatch::Discard() {
 }
 
 int32_t InterfaceWatch::BringUp(int32_t interface) {
-  interfaces_[interface].index_in_use = kroNetGetNameToIndex(interface);
-  return Switch(interface, kroNetConfigUpInterface, platform::kInterfaceUp);
+  const int32_t index = kroNetGetNameToIndex(interface);
+  interfaces_[interface].index_in_use = std::max(index, 0);
+  const int32_t result = Switch(interface, kroNetConfigUpInterface, platform::kInterfaceUp);
+  // Without its index, nobody would notice that the interface has gone.
+  return result == 0 ? std::min(index, 0) : result;
 }
 
 int32_t InterfaceWatch::BringDown(int32_t interface) {

@@ -25,6 +25,8 @@ class InterfaceWatch {
   void Collect(int32_t timeout = 0);
   // Takes those of the `wanted` events that have been collected, and returns them.
   uint64_t Take(int32_t interface, uint64_t wanted);
+  // Keeps events that couldn't be dealt with for the next Take.
+  void PutBack(int32_t interface, uint64_t events) { interfaces_[interface].events |= events; }
   // Forgets all that has happened so far.
   void Discard();
 
@@ -47,10 +49,12 @@ class InterfaceWatch {
   };
 
   static uint64_t OnEvents(int32_t interface, uint64_t events, void* watch, void* wait_parameter);
-  void NoteWhichHaveGone();
+  // False if it couldn't be found out.
+  bool NoteWhichHaveGone();
   int32_t Switch(int32_t interface, int32_t (*request)(int32_t interface), uint64_t done);
 
   std::array<Interface, KRO_NET_IF_COUNT> interfaces_;
+  bool some_may_have_gone_ = false;
 };
 
 }  // namespace net

@@ -1,16 +1,21 @@
 #include "net/porting/state_machine.h"
 
+#include <algorithm>
 #include <bit>
 #include <chrono>
 
 #include "net/libnet/clock.h"
 #include "net/libnet/net_error.h"
+#include "platform/net/interface_events.h"
 #include "system/kernel/threads.h"
 
 namespace net {
 namespace {
 
-constexpr std::chrono::milliseconds kSlice(100);
+// How often the setting that enables the machine is looked at.
+constexpr std::chrono::seconds kSettingInterval(1);
+// From the end of a run to the next in retry mode; RetryPacing may add to it.
+constexpr std::chrono::milliseconds kRetryDelay(100);
 
 constexpr uint32_t kIdleEvents = kTerminate | kStopRequest | kRestartRequest | kStartRequest;
 constexpr uint32_t kRunEvents = kStopRequest | kRestartRequest | kFailure | kAddressObtained;
@@ -53,6 +58,7 @@ void StateMachine::Terminate() {
 }
 
 void StateMachine::RequestStart(bool retry_mode) {
+  Take(kStopRequest);
   ready_ = false;
   retry_mode_ = retry_mode;
   events_.Set(kStartRequest);
@@ -70,6 +76,7 @@ void StateMachine::PostFailure(int32_t error) {
 }
 
 void StateMachine::Run() {
+  const platform::InterfaceNews wake([this] { events_.Set(kInterfaceNews); });
   const int32_t result = interfaces_.Start();
   launched_.set_value(result);
   if (result == 0) RunStates();
@@ -91,22 +98,25 @@ void StateMachine::Report(int32_t old_state, const Transition& step) {
   callbacks_.CallAll(old_state, step.state, step.cause, step.value);
 }
 
-Event StateMachine::WaitSlice(uint32_t wanted) {
-  events_.Wait(wanted | kScanRequest, platform::After(kSlice));
+void StateMachine::ServeOnTheSpot() {
   if (Take(kScanRequest)) ServeScanRequest();
+  Take(kInterfaceNews);
   interfaces_.Collect();
-  return FirstOf(events_.Take(wanted));
 }
 
-Event StateMachine::Wait() {
+Event StateMachine::Wait(platform::Deadline deadline) {
   for (;;) {
-    if (const Event event = WaitSlice(kRunEvents)) return event;
+    ServeOnTheSpot();
+    if (const Event event = FirstOf(events_.Take(kRunEvents))) return event;
     if (const int32_t error = interfaces_.HasLostInterface() ? kNotPresent : TakeLinkFailure()) {
       failure_ = error;
       return kFailure;
     }
     UpdateEnabled();
     if (!enabled_) return kDisabled;
+    if (platform::Now() >= deadline) return kNoEvent;
+    events_.Wait(kRunEvents | kScanRequest | kInterfaceNews,
+                 std::min(deadline, platform::After(kSettingInterval)));
   }
 }
 
@@ -115,25 +125,18 @@ Event StateMachine::WaitIdle() {
   Take(kFailure | kAddressObtained);
   const Event event = WaitForRequestOrRetry();
   terminated_ = event == kTerminate;
-  if (event == kStopRequest || event == kRestartRequest) {
-    // These beat a start request, also one that has been accepted since.
-    base::Lock hold(lock);
-    Take(kStartRequest);
-    ready_ = true;
-    if (event == kStopRequest) retry_mode_ = false;
-  }
   return event;
 }
 
 Event StateMachine::WaitForRequestOrRetry() {
   for (;;) {
-    if (!retry_mode()) {
-      events_.Wait(kIdleEvents | kScanRequest);
-      UpdateEnabled();
-    }
-    if (const Event event = WaitSlice(kIdleEvents)) return event;
+    const auto pause = enabled_ ? kRetryDelay : kSettingInterval;
+    events_.Wait(kIdleEvents | kScanRequest,
+                 retry_mode() ? platform::After(pause) : platform::kNever);
     const bool was_enabled = enabled_;
     UpdateEnabled();
+    ServeOnTheSpot();
+    if (const Event event = TakeRequest()) return event;
     if (!retry_mode()) continue;
     if (was_enabled && !enabled_) return kDisabled;
     if (!enabled_) continue;
@@ -141,9 +144,18 @@ Event StateMachine::WaitForRequestOrRetry() {
   }
 }
 
+// Under the lock, so that no request is accepted between the taking and what it means for others.
+Event StateMachine::TakeRequest() {
+  base::Lock hold(lock);
+  const Event event = FirstOf(events_.Take(kIdleEvents));
+  // A start that was accepted before the stop goes with it.
+  if (event == kStopRequest) ready_ = true;
+  return event;
+}
+
 // kNoEvent if a request has come in between.
 Event StateMachine::BeginRetry() {
-  if (events_.Wait(kStopRequest, platform::After(pacing_.Delay(MonotonicTime())))) return kNoEvent;
+  if (events_.Wait(kIdleEvents, platform::After(pacing_.Delay(MonotonicTime())))) return kNoEvent;
   base::Lock hold(lock);
   if (!ready_ || !retry_mode_) return kNoEvent;
   ready_ = false;

@@ -3,9 +3,9 @@
 // mode in which it starts again by itself. A subclass supplies the states; it begins and ends in
 // state 0.
 //
-// Waits go in slices of 100 ms. A request ends a slice at once; the link and the setting that
-// enables the machine are looked at after each. A machine that neither runs nor is in retry mode
-// sleeps until the next request.
+// A wait ends at once for a request, and for news of an interface. The setting that enables the
+// machine is looked at once a second. A machine that neither runs nor is in retry mode sleeps until
+// the next request.
 //
 // Locks, in their order: the callback table's, the socket layer's, `lock`, the event flag's. So
 // nobody calls the socket layer while holding `lock`.
@@ -33,15 +33,16 @@ enum Event : uint32_t {
   kNoEvent = 0,
   kTerminate = 1 << 0,
   kStopRequest = 1 << 1,
-  kRestartRequest = 1 << 2,
-  kFailure = 1 << 3,  // failure() has its code
-  kStartRequest = 1 << 4,
+  kStartRequest = 1 << 2,
+  kRestartRequest = 1 << 3,
+  kFailure = 1 << 4,  // failure() has its code
   kAddressObtained = 1 << 5,
-  // Never ends a wait: it is served on the spot, in any state.
+  // Never end a wait: they are served on the spot.
   kScanRequest = 1 << 6,
+  kInterfaceNews = 1 << 7,
   // Never posted: the waits find them.
-  kDisabled = 1 << 7,
-  kRetry = 1 << 8,
+  kDisabled = 1 << 8,
+  kRetry = 1 << 9,
 };
 
 // How a state ends. The callbacks get all three.
@@ -66,6 +67,7 @@ class StateMachine {
   // One run at a time: a start may be requested only when the last run has come back to state 0,
   // and not in retry mode. Until then the settings of the run are the state thread's.
   bool accepts_start() const REQUIRES(lock) { return ready_ && !retry_mode_; }
+  // A stop that was requested earlier no longer counts.
   void RequestStart(bool retry_mode) REQUIRES(lock);
   // Also ends retry mode.
   void RequestStop() EXCLUDES(lock);
@@ -82,9 +84,10 @@ class StateMachine {
   // The wait of state 0, which first forgets what is left of the last run. kStartRequest or kRetry:
   // a run begins. kStopRequest, kRestartRequest, kDisabled, kTerminate: none does.
   Event WaitIdle() EXCLUDES(lock);
-  // The wait of a run: kStopRequest, kRestartRequest, kFailure, kAddressObtained or kDisabled. An
-  // interface that goes away under the run is the failure net::kNotPresent.
-  Event Wait();
+  // The wait of a run: kStopRequest, kRestartRequest, kFailure, kAddressObtained or kDisabled, or
+  // kNoEvent when the time is over. An interface that goes away under the run is the failure
+  // net::kNotPresent.
+  Event Wait(platform::Deadline deadline = platform::kNever);
   // Takes those of the events that are pending, and says whether any was.
   bool Take(uint32_t events) { return events_.Take(events) != 0; }
   // The last step on every way back to state 0.
@@ -116,8 +119,9 @@ class StateMachine {
  private:
   void Run();
   void RunStates();
-  Event WaitSlice(uint32_t wanted);
+  void ServeOnTheSpot();
   Event WaitForRequestOrRetry() EXCLUDES(lock);
+  Event TakeRequest() EXCLUDES(lock);
   Event BeginRetry() EXCLUDES(lock);
   void UpdateEnabled();
   bool retry_mode() const EXCLUDES(lock);

@@ -7,15 +7,19 @@
 #include <sys/socket.h>
 
 #include <array>
+#include <new>
 #include <utility>
 #include <vector>
 
 #include "base/no_destructor.h"
 #include "platform/net/interface_monitor.h"
 #include "platform/net/wifi_driver.h"
+#include "platform/wait.h"
 
 namespace platform {
 namespace {
+
+constexpr std::chrono::milliseconds kPauseAfterFailure(100);
 
 // Readable while somebody has changed an interface.
 base::Descriptor OpenChanges() {
@@ -56,6 +60,12 @@ void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
   poll(watched.data(), watched.size(), static_cast<int>(milliseconds.count()));
 }
 
+InterfaceNews::InterfaceNews(std::function<void()> tell) : tell_(std::move(tell)) {
+  InterfaceMonitor::Get().AddListener(this);
+}
+
+InterfaceNews::~InterfaceNews() { InterfaceMonitor::Get().RemoveListener(this); }
+
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error) {
   InterfaceMonitor::Get().Post(interface_index, events, error);
 }
@@ -80,9 +90,10 @@ int32_t InterfaceMonitor::Add(InterfaceEvents* receiver, int32_t interface_index
   if (receiver->watching()) {
     if (receiver->interface_index_ == interface_index) return 0;
   } else {
-    receiver->wake_ = base::Descriptor(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
-    if (!receiver->wake_) return ResultOf(-1);
+    base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+    if (!wake) return ResultOf(-1);
     receivers_.push_back(receiver);
+    receiver->wake_ = std::move(wake);
   }
   receiver->interface_index_ = interface_index;
   const auto found = interfaces_.find(interface_index);
@@ -108,7 +119,17 @@ uint64_t InterfaceMonitor::Take(InterfaceEvents* receiver, int32_t* error) {
 
 void InterfaceMonitor::PutBack(InterfaceEvents* receiver, uint64_t events) {
   base::Lock hold(lock_);
-  if (receiver->watching()) Give(receiver, events);
+  if (receiver->watching()) MakePending(receiver, events);
+}
+
+void InterfaceMonitor::AddListener(const InterfaceNews* listener) {
+  base::Lock hold(lock_);
+  listeners_.push_back(listener);
+}
+
+void InterfaceMonitor::RemoveListener(const InterfaceNews* listener) {
+  base::Lock hold(lock_);
+  std::erase(listeners_, listener);
 }
 
 void InterfaceMonitor::OnSwitched(int32_t interface_index, bool up) {
@@ -148,17 +169,27 @@ void InterfaceMonitor::Run() {
     recv(changes, unread.data(), unread.size(), 0);
     while (recv(changes, unread.data(), unread.size(), MSG_DONTWAIT) > 0) {
     }
-    base::Lock hold(lock_);
-    Update();
+    // The host may not say it again.
+    while (!UpdateOnThread()) Sleep(kPauseAfterFailure);
   }
 }
 
-void InterfaceMonitor::Update() {
+bool InterfaceMonitor::UpdateOnThread() {
+  base::Lock hold(lock_);
+  try {
+    return Update();
+  } catch (const std::bad_alloc&) {
+    return false;
+  }
+}
+
+bool InterfaceMonitor::Update() {
   std::array<InterfaceRecord, 32> records;
   const int32_t count = ListInterfaces(records);
-  if (count < 0) return;  // the next change will tell
-  const auto before = std::exchange(interfaces_, {});
-  for (int32_t i = 0; i < count; ++i) interfaces_.emplace(records[i].index, records[i]);
+  if (count < 0) return false;
+  std::map<int32_t, InterfaceRecord> now;
+  for (int32_t i = 0; i < count; ++i) now.emplace(records[i].index, records[i]);
+  const auto before = std::exchange(interfaces_, std::move(now));
 
   for (const auto& [index, unused] : before) {
     if (!interfaces_.contains(index)) PostLocked(kAllInterfaces, kInterfaceGone, 0);
@@ -175,6 +206,7 @@ void InterfaceMonitor::Update() {
       Give(receiver, LinkEvent(interface));
     }
   }
+  return true;
 }
 
 void InterfaceMonitor::PostLocked(int32_t interface_index, uint64_t events, int32_t error) {
@@ -186,6 +218,12 @@ void InterfaceMonitor::PostLocked(int32_t interface_index, uint64_t events, int3
 }
 
 void InterfaceMonitor::Give(InterfaceEvents* receiver, uint64_t events) {
+  MakePending(receiver, events);
+  if (events == 0) return;
+  for (const InterfaceNews* listener : listeners_) listener->tell_();
+}
+
+void InterfaceMonitor::MakePending(InterfaceEvents* receiver, uint64_t events) {
   if (receiver->pending_ == 0 && events != 0) eventfd_write(receiver->wake_.get(), 1);
   receiver->pending_ |= events;
 }

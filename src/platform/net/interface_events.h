@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <functional>
 #include <span>
 
 #include "base/descriptor.h"
@@ -65,6 +66,22 @@ class InterfaceEvents {
 // Returns when one of the receivers, which are all watching, has events, or when the time is over.
 void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
                           std::chrono::microseconds timeout);
+
+// While this object lives, `tell` is called whenever any receiver gets new events, so that whoever
+// looks after a receiver can sleep until then. It is not called for events that are put back.
+// `tell` runs on any thread, under the lock of all interface events, so it only pokes somebody.
+class InterfaceNews {
+ public:
+  explicit InterfaceNews(std::function<void()> tell);
+  ~InterfaceNews();
+  InterfaceNews(const InterfaceNews&) = delete;
+  InterfaceNews& operator=(const InterfaceNews&) = delete;
+
+ private:
+  friend class InterfaceMonitor;
+
+  const std::function<void()> tell_;
+};
 
 // Gives events to every receiver of the interface. `error` goes with kInterfaceError.
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error = 0);

@@ -20,6 +20,8 @@ class InterfaceMonitor {
   void Remove(InterfaceEvents* receiver) EXCLUDES(lock_);
   uint64_t Take(InterfaceEvents* receiver, int32_t* error) EXCLUDES(lock_);
   void PutBack(InterfaceEvents* receiver, uint64_t events) EXCLUDES(lock_);
+  void AddListener(const InterfaceNews* listener) EXCLUDES(lock_);
+  void RemoveListener(const InterfaceNews* listener) EXCLUDES(lock_);
 
   // After SetInterfaceUp. What that did to the link is told at once, not some time later.
   void OnSwitched(int32_t interface_index, bool up) EXCLUDES(lock_);
@@ -29,16 +31,20 @@ class InterfaceMonitor {
  private:
   int32_t Start() REQUIRES(lock_);
   void Run();
-  // Looks at the interfaces and tells what is new.
-  void Update() REQUIRES(lock_);
+  bool UpdateOnThread() EXCLUDES(lock_);
+  // Looks at the interfaces and tells what is new. False if they can't be read: then nothing has
+  // changed, and the next call tells.
+  bool Update() REQUIRES(lock_);
   void PostLocked(int32_t interface_index, uint64_t events, int32_t error) REQUIRES(lock_);
-  static void Give(InterfaceEvents* receiver, uint64_t events);
+  void Give(InterfaceEvents* receiver, uint64_t events) REQUIRES(lock_);
+  static void MakePending(InterfaceEvents* receiver, uint64_t events);
 
   base::Mutex lock_;
   // Tells the monitor's thread that somebody has changed an interface. Open once that runs.
   base::Descriptor changes_;
   Thread thread_;
   std::vector<InterfaceEvents*> receivers_ GUARDED_BY(lock_);
+  std::vector<const InterfaceNews*> listeners_ GUARDED_BY(lock_);
   std::map<int32_t, InterfaceRecord> interfaces_ GUARDED_BY(lock_);  // as last seen
 };
 

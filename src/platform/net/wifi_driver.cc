@@ -219,9 +219,10 @@ int32_t ControlWifi(const InterfaceRecord& interface, uint32_t code, std::span<u
 
 uint64_t WifiLinkLoss(const char* interface_name) {
   base::Lock hold(stations_lock);
-  const Station& station = Stations()[interface_name];
-  if (station.is_access_point) return kAccessPointFailed;
-  return station.joined ? uint64_t{kStationLinkLost} : 0;
+  const auto station = Stations().find(interface_name);
+  if (station == Stations().end()) return 0;
+  if (station->second.is_access_point) return kAccessPointFailed;
+  return station->second.joined ? uint64_t{kStationLinkLost} : 0;
 }
 
 }  // namespace platform

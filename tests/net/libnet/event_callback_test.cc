@@ -1,7 +1,5 @@
 #include "net/libnet/event_callback.h"
 
-#include <sys/resource.h>
-
 #include <future>
 #include <latch>
 #include <thread>
@@ -10,6 +8,7 @@
 #include "lab/network_lab.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/started.h"
+#include "support/descriptor_shortage.h"
 
 namespace {
 
@@ -105,24 +104,25 @@ TEST_F(EventCallbacks, FollowAnInterfaceThatComesLater) {
   }
 }
 
-// Without a descriptor to ask with, an interface must not pass for one that is gone.
+// Without a descriptor to ask with, an interface must not pass for one that is gone, and one that
+// has appeared is followed later.
 TEST_F(EventCallbacks, OutliveAShortageOfDescriptors) {
-  ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ALL, Gather, nullptr, 0), 0);
   ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ETH0, Gather, nullptr, 0), 0);
+  ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ETH1, Gather, nullptr, 0), 0);
+  lab::Run("ip link add eth1 type veth peer name far netns world");
+  ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ALL, Gather, nullptr, 0), 0);
   PostInterfaceEvents(kAllInterfaces, kInterfaceAppeared);
 
-  rlimit limit;
-  getrlimit(RLIMIT_NOFILE, &limit);
-  const rlimit none = {0, limit.rlim_max};
-  setrlimit(RLIMIT_NOFILE, &none);
-  const int32_t created = kroNetEventCallbackCreate(KRO_NET_IF_WLAN0, Gather, nullptr, 0);
-  const uint64_t events = Wait(0);
-  setrlimit(RLIMIT_NOFILE, &limit);
-
-  EXPECT_EQ(Code(created), 0x80410137);
-  EXPECT_EQ(events, kInterfaceAppeared);
-  Post(KRO_NET_IF_ETH0, kInterfaceUp);
-  EXPECT_EQ(Wait(0), kInterfaceUp);
+  {
+    const DescriptorShortage shortage;
+    EXPECT_EQ(Code(kroNetEventCallbackCreate(KRO_NET_IF_WLAN0, Gather, nullptr, 0)), 0x80410137);
+    EXPECT_EQ(Wait(0), kInterfaceAppeared);
+  }
+  EXPECT_EQ(Wait(0), kInterfaceAppeared) << "it stays pending until all are followed";
+  for (const int32_t interface : {KRO_NET_IF_ETH0, KRO_NET_IF_ETH1}) {
+    Post(interface, kInterfaceUp);
+    EXPECT_EQ(Wait(0), kInterfaceUp) << interface;
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "net/netctl/ryx_callback.h"
 #include "platform/clock.h"
 #include "platform/net/interface_events.h"
+#include "support/descriptor_shortage.h"
 #include "support/eventually.h"
 #include "support/scripted_pppd.h"
 
@@ -105,6 +106,19 @@ TEST_F(ConnectionTest, SetsItsInterfaceUpAgainWhileItWaitsForACable) {
   }
   lab::Run("ip -n world link set srv0 up");
   EXPECT_TRUE(steps_.Follow({kRequested, kLinkUp}));
+}
+
+// Nothing but the cable's event tells that it was pulled or plugged in.
+TEST_F(ConnectionTest, HeedsACableEventThatItCouldNotReadAtFirst) {
+  Init(StaticEthernet("10.7.0.7"));
+  ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));
+  const int32_t eth0 = kroNetGetNameToIndex(KRO_NET_IF_ETH0);
+  {
+    const DescriptorShortage shortage;
+    platform::PostInterfaceEvents(eth0, platform::kEthernetLinkEvent);
+    std::this_thread::sleep_for(300ms);
+  }
+  ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x804121a4}}));
 }
 
 TEST_F(ConnectionTest, WaitsForACableAndThenForAServer) {

@@ -103,6 +103,17 @@ TEST_F(NetCtlTest, TakesOneRequestAtATime) {
   }
 }
 
+TEST_F(NetCtlTest, LosesNoConnectThatFollowsADisconnectAtOnce) {
+  lab::Run("ip -n world link set srv0 down");
+  Init();
+  for (int round = 0; round < 100; ++round) {
+    kroNetCtlDisconnectHul();
+    ASSERT_EQ(kroNetCtlConnectHul(), 0);
+    ASSERT_TRUE(steps_.Reach(kRequested)) << round;
+    ASSERT_TRUE(Disconnects(1));
+  }
+}
+
 // The connection that a retry has made is as much in the way as the first.
 TEST_F(NetCtlTest, IsBusyUntilARetriedConnectionHasEnded) {
   Init(StaticEthernet("10.7.0.7"));

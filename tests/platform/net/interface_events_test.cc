@@ -13,7 +13,9 @@
 #include "platform/net/device_control.h"
 #include "platform/net/network_control.h"
 #include "platform/net/network_interface.h"
+#include "support/descriptor_shortage.h"
 #include "support/device.h"
+#include "support/eventually.h"
 
 namespace platform {
 namespace {
@@ -102,6 +104,21 @@ TEST_F(InterfaceEventsTest, TellOfTheCable) {
   EXPECT_EQ(NetworkControl(index, kPlugEvent, unused), 0);
   EXPECT_EQ(Next(&eth0_), kEthernetLinkEvent);
   EXPECT_EQ(NetworkControl(GetInterfaceIndex("wlan0"), kPlugEvent, unused), -kInvalid);
+}
+
+TEST_F(InterfaceEventsTest, TellOfAChangeThatCouldNotBeReadAtFirst) {
+  ASSERT_EQ(SetInterfaceUp("eth0", true), 0);
+  ASSERT_EQ(eth0_.Watch(GetInterfaceIndex("eth0")), 0);
+  lab::Run(
+      "(until [ -e /run/go ]; do sleep 0.01; done; ip link set eth0 down; touch /run/done) "
+      ">/dev/null &");
+  std::ofstream("/run/go");
+  {
+    const DescriptorShortage shortage;
+    EXPECT_TRUE(Eventually([] { return access("/run/done", F_OK) == 0; }));
+    EXPECT_EQ(Next(&eth0_, 100), 0u);
+  }
+  EXPECT_EQ(Next(&eth0_), kEthernetLinkEvent);
 }
 
 TEST_F(InterfaceEventsTest, TellOfInterfacesThatComeAndGo) {
