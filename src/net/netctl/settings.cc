@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "net/porting/registry.h"
+#include "platform/log.h"
 #include "system/regmgr/settings.h"
 
 namespace net::ctl {
@@ -51,6 +52,20 @@ void ReadAddresses(SettingsReader& read, KroNetCtlConnectConf& conf) {
   conf.proxy_port = read.Integer(wifi ? kWifiProxyPort : kEthernetProxyPort);
 }
 
+// Returns the error. The console stays offline until somebody has changed the setting, so the log
+// says which one it is.
+int32_t Refuse(uint32_t id, int32_t error) {
+  const auto setting = std::ranges::find(kSettings, id, &Setting::id);
+  platform::Log("Network control refuses the setting %s: 0x%x\n", setting->name, error);
+  return error;
+}
+
+int32_t RefuseWifiNetwork(const KroNetCtlConnectConf& conf, int32_t error) {
+  if (error == KRO_NET_CTL_ERROR_EMPTY_SSID) return Refuse(kWifiSsid, error);
+  if (error == KRO_NET_CTL_ERROR_SECURITY) return Refuse(kWifiSecurity, error);
+  return Refuse(conf.security == KRO_NET_WIFI_SECURITY_WEP ? kWifiKeyWep : kWifiKeyWpa, error);
+}
+
 int32_t _kro_net_ctl_check_ssid_and_wifi_security(std::span<const char> ssid, int32_t security,
                                                   std::span<const char> key, bool may_be_empty) {
   if (base::FieldText(ssid).empty()) return may_be_empty ? 0 : KRO_NET_CTL_ERROR_EMPTY_SSID;
@@ -60,27 +75,38 @@ int32_t _kro_net_ctl_check_ssid_and_wifi_security(std::span<const char> ssid, in
 
 int32_t CheckDevice(const KroNetCtlConnectConf& conf) {
   if (conf.device == KRO_NET_CTL_DEVICE_ETHERNET) return 0;
-  if (conf.device != KRO_NET_CTL_DEVICE_WIFI) return KRO_NET_CTL_ERROR_DEVICE;
-  if (!UsesAoss(conf)) {
-    return _kro_net_ctl_check_ssid_and_wifi_security(conf.ssid, conf.security, conf.key, false);
+  if (conf.device != KRO_NET_CTL_DEVICE_WIFI) {
+    return Refuse(kNetworkDevice, KRO_NET_CTL_ERROR_DEVICE);
   }
+  if (!UsesAoss(conf)) {
+    const int32_t result =
+        _kro_net_ctl_check_ssid_and_wifi_security(conf.ssid, conf.security, conf.key, false);
+    return result == 0 ? 0 : RefuseWifiNetwork(conf, result);
+  }
+  constexpr uint32_t kKeys[] = {kAoss1Key, kAoss2Key, kAoss3Key, kAoss4Key};
   for (size_t i = 0; i < std::size(conf.aoss); ++i) {
     const int32_t result = _kro_net_ctl_check_ssid_and_wifi_security(
         conf.aoss[i].ssid, kAossSecurity[i], conf.aoss[i].key, true);
-    if (result != 0) return result;
+    if (result != 0) return Refuse(kKeys[i], result);
   }
   return 0;
 }
 
-int32_t CheckIpMethod(const KroNetCtlConnectConf& conf) {
+int32_t CheckIpMethod(const KroNetCtlConnectConf& conf, bool wifi) {
   switch (conf.ip_method) {
     case KRO_NET_CTL_IP_DHCP:
     case KRO_NET_CTL_IP_PPPOE:
       return 0;
     case KRO_NET_CTL_IP_STATIC:
-      return AddressIn(conf.address) && AddressIn(conf.netmask) ? 0 : KRO_NET_CTL_ERROR_ADDRESS;
+      if (!AddressIn(conf.address)) {
+        return Refuse(wifi ? kWifiAddress : kEthernetAddress, KRO_NET_CTL_ERROR_ADDRESS);
+      }
+      if (!AddressIn(conf.netmask)) {
+        return Refuse(wifi ? kWifiNetmask : kEthernetNetmask, KRO_NET_CTL_ERROR_ADDRESS);
+      }
+      return 0;
     default:
-      return KRO_NET_CTL_ERROR_IP_METHOD;
+      return Refuse(wifi ? kWifiIpMethod : kEthernetIpMethod, KRO_NET_CTL_ERROR_IP_METHOD);
   }
 }
 
@@ -105,10 +131,18 @@ int32_t _kro_net_ctl_get_net_flag_registry(int32_t* enabled) {
 
 int32_t _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf) {
   if (const int32_t result = CheckDevice(conf)) return result;
-  if (conf.mtu > kLargestMtu) return KRO_NET_CTL_ERROR_MTU;
-  if (const int32_t result = CheckIpMethod(conf)) return result;
-  if (!IsZeroOrOne(conf.dns_mode)) return KRO_NET_CTL_ERROR_DNS_MODE;
-  return IsZeroOrOne(conf.proxy_enabled) ? 0 : KRO_NET_CTL_ERROR_PROXY_FLAG;
+  const bool wifi = conf.device == KRO_NET_CTL_DEVICE_WIFI;
+  if (conf.mtu > kLargestMtu) {
+    return Refuse(wifi ? kWifiMtu : kEthernetMtu, KRO_NET_CTL_ERROR_MTU);
+  }
+  if (const int32_t result = CheckIpMethod(conf, wifi)) return result;
+  if (!IsZeroOrOne(conf.dns_mode)) {
+    return Refuse(wifi ? kWifiDnsMode : kEthernetDnsMode, KRO_NET_CTL_ERROR_DNS_MODE);
+  }
+  if (!IsZeroOrOne(conf.proxy_enabled)) {
+    return Refuse(wifi ? kWifiProxyEnabled : kEthernetProxyEnabled, KRO_NET_CTL_ERROR_PROXY_FLAG);
+  }
+  return 0;
 }
 
 std::optional<KroNetInAddr> AddressIn(std::span<const char, KRO_NET_INET_ADDRSTRLEN> field) {

@@ -30,7 +30,7 @@ inline bool UsesAoss(const KroNetCtlConnectConf& conf) {
 int32_t _kro_net_ctl_get_setting_registry(KroNetCtlConnectConf* conf);
 int32_t _kro_net_ctl_get_net_flag_registry(int32_t* enabled);
 
-// 0 or the first thing that is wrong.
+// 0 or the first thing that is wrong, which the log names by its setting.
 int32_t _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf);
 
 // The address in one of the settings' fields, if it holds one.

@@ -7,6 +7,7 @@
 #include "net/libnet/interface_name.h"
 #include "net/netctl/netctl_fixture.h"
 #include "net/netctl/netctl_scan.h"
+#include "support/output.h"
 
 namespace {
 
@@ -66,28 +67,32 @@ TEST_F(NetCtlTest, RefusesWrongSettingsAndStaysReady) {
   EXPECT_EQ(kroNetCtlConnectWithRetryHul(), KRO_REGMGR_ERROR_NOT_FOUND);
 
   using Conf = KroNetCtlConnectConf;
-  const std::pair<void (*)(Conf&), uint32_t> kCases[] = {
-      {[](Conf& conf) { conf.device = 2, conf.mtu = 1501; }, 0x80412188},
-      {[](Conf& conf) { conf.ssid[0] = 0, conf.security = 7; }, 0x80412190},
-      {[](Conf& conf) { conf.security = 7; }, 0x8041218a},
-      {[](Conf& conf) { std::ranges::fill(conf.key, 'a'); }, 0x8041218b},
-      {[](Conf& conf) { conf.key[0] = '\n'; }, 0x80412193},
+  const std::tuple<void (*)(Conf&), uint32_t, const char*> kCases[] = {
+      {[](Conf& conf) { conf.device = 2, conf.mtu = 1501; }, 0x80412188, "NetworkDevice"},
+      {[](Conf& conf) { conf.ssid[0] = 0, conf.security = 7; }, 0x80412190, "WifiSsid"},
+      {[](Conf& conf) { conf.security = 7; }, 0x8041218a, "WifiSecurity"},
+      {[](Conf& conf) { std::ranges::fill(conf.key, 'a'); }, 0x8041218b, "WifiKeyWpa"},
+      {[](Conf& conf) { conf.key[0] = '\n'; }, 0x80412193, "WifiKeyWpa"},
       {[](Conf& conf) {
          conf.wifi_mode = 1, conf.aoss[1] = {"WEP", "12345678"};
        },
-       0x8041218b},
-      {[](Conf& conf) { conf.mtu = 1501, conf.ip_method = 3; }, 0x80412189},
-      {[](Conf& conf) { conf.ip_method = 3; }, 0x8041218c},
-      {[](Conf& conf) { base::CopyTerminated(conf.address, "10.8.0"); }, 0x8041218f},
-      {[](Conf& conf) { std::ranges::fill(conf.netmask, '1'); }, 0x8041218f},
-      {[](Conf& conf) { conf.dns_mode = 2; }, 0x8041218d},
-      {[](Conf& conf) { conf.proxy_enabled = -1; }, 0x8041218e},
+       0x8041218b, "Aoss2Key"},
+      {[](Conf& conf) { conf.mtu = 1501, conf.ip_method = 3; }, 0x80412189, "WifiMtu"},
+      {[](Conf& conf) { conf.device = 0, conf.mtu = 1501; }, 0x80412189, "EthernetMtu"},
+      {[](Conf& conf) { conf.ip_method = 3; }, 0x8041218c, "WifiIpMethod"},
+      {[](Conf& conf) { base::CopyTerminated(conf.address, "10.8.0"); }, 0x8041218f, "WifiAddress"},
+      {[](Conf& conf) { std::ranges::fill(conf.netmask, '1'); }, 0x8041218f, "WifiNetmask"},
+      {[](Conf& conf) { conf.dns_mode = 2; }, 0x8041218d, "WifiDnsMode"},
+      {[](Conf& conf) { conf.proxy_enabled = -1; }, 0x8041218e, "WifiProxyEnabled"},
   };
   const Conf good = WifiConf("Home", 2, "sample home network");
-  for (const auto& [spoil, error] : kCases) {
+  for (const auto& [spoil, error, setting] : kCases) {
     Conf conf = good;
     spoil(conf);
-    EXPECT_EQ(Code(kroNetCtlConnectConfHul(&conf)), error);
+    int32_t result = 0;
+    const std::string log = CapturedOutput([&] { result = kroNetCtlConnectConfHul(&conf); });
+    EXPECT_EQ(Code(result), error);
+    EXPECT_THAT(log, testing::HasSubstr(std::string("refuses the setting ") + setting + ":"));
   }
   EXPECT_TRUE(Connects(kroNetCtlConnectConfHul(&good)));
 }
