@@ -8,13 +8,11 @@
 #include <chrono>
 #include <climits>
 #include <map>
-#include <optional>
 #include <utility>
 
 #include "platform/net/resolver_id.h"
 #include "platform/net/socket_table.h"
 #include "platform/net/wait_limit.h"
-#include "platform/wait.h"
 
 namespace platform {
 namespace {
@@ -114,9 +112,6 @@ class EventSet : public SocketWatcher {
     Wake();
   }
 
-  // Ends the host's wait, which then begins anew.
-  void LookAgain() { Wake(); }
-
   int wake() const { return wake_.get(); }
   bool aborted() const { return aborted_; }
 
@@ -167,12 +162,6 @@ EventSet* FindSet(SocketTable& table, int32_t id) REQUIRES(table.lock) {
   const Socket* const socket = table.Find(id);
   if (socket == nullptr || socket->kind != SocketKind::kEventSet) return nullptr;
   return static_cast<EventSet*>(socket->watcher.get());
-}
-
-void LookAgain(int32_t id) {
-  SocketTable& table = SocketTable::Get();
-  base::Lock hold(table.lock);
-  if (EventSet* const set = FindSet(table, id)) set->LookAgain();
 }
 
 // The whole milliseconds until then, rounded up.
@@ -264,14 +253,11 @@ int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_micr
   const auto deadline = timeout_microseconds < 0
                             ? RealClock::time_point::max()
                             : RealClock::now() + std::chrono::microseconds(timeout_microseconds);
-  const Deadline limit = WaitLimit::Current();
-  std::optional<WhenTimePasses> look_again;
-  if (limit != kNever) look_again.emplace(limit, [set] { LookAgain(set); });
   std::array<epoll_event, 64> room;
   for (;;) {
-    if (limit != kNever && Now() >= limit) return -kTimedOut;
+    if (WaitLimit::HasPassed()) return -kTimedOut;
     auto ready = std::span(room).first(std::min(events.size(), room.size()));
-    const int32_t timeout = HostTimeout(std::min(deadline, WaitLimit::CurrentInRealTime()));
+    const int32_t timeout = HostTimeout(std::min(deadline, WaitLimit::InRealTime()));
     const int32_t aborted = WaitOnce(set, timeout, &ready, events);
     if (aborted < 0) return aborted;
     const int32_t reported = Report(set, ready, events, aborted);

@@ -6,13 +6,11 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <optional>
 #include <utility>
 
 #include "base/no_destructor.h"
 #include "platform/errors.h"
 #include "platform/net/wait_limit.h"
-#include "platform/wait.h"
 
 namespace platform {
 namespace {
@@ -23,10 +21,8 @@ int ThreadWake() {
   return wake.get();
 }
 
-enum class Polled { kTimeIsOver, kReady, kWoken };
-
-Polled PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events,
-                 int wake) {
+// False when the time is over before the socket or the wake descriptor is ready.
+bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
   using std::chrono::nanoseconds;
   pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};
   int count;
@@ -37,8 +33,7 @@ Polled PollUntil(std::chrono::steady_clock::time_point deadline, int socket, sho
     const timespec timeout = {seconds.count(), (left - seconds).count()};
     count = ppoll(watched, std::size(watched), &timeout, nullptr);
   } while (count < 0 && errno == EINTR);
-  if (count == 0) return Polled::kTimeIsOver;
-  return watched[1].revents != 0 ? Polled::kWoken : Polled::kReady;
+  return count != 0;
 }
 
 void EndWaits(const Socket& socket, int32_t result) {
@@ -151,8 +146,7 @@ bool SocketWait::TakeOwedAbort() {
 }
 
 int32_t SocketWait::Wait() {
-  const Deadline limit = WaitLimit::Current();
-  if (limit != kNever && Now() >= limit) return -kTimedOut;
+  if (WaitLimit::HasPassed()) return -kTimedOut;
   SocketTable& table = SocketTable::Get();
   const bool sends = direction_ == kToSend;
   Socket::Waiter waiter{.wake = -1, .sends = sends};
@@ -173,24 +167,19 @@ int32_t SocketWait::Wait() {
     }
   }
 
-  Polled polled;
-  {
-    std::optional<WhenTimePasses> look_again;
-    if (limit != kNever) look_again.emplace(limit, [&] { eventfd_write(waiter.wake, 1); });
-    polled = PollUntil(std::min(deadline_, WaitLimit::CurrentInRealTime()), id_,
-                       sends ? POLLOUT : POLLIN, waiter.wake);
-  }
+  const Clock::time_point deadline = std::min(deadline_, WaitLimit::InRealTime());
+  const bool ready = PollUntil(deadline, id_, sends ? POLLOUT : POLLIN, waiter.wake);
 
   base::Lock hold(table.lock);
   // The socket is still there: Close waits for this.
   table.Leave(socket, &waiter);
-  if (polled == Polled::kWoken || waiter.result != 0) {
+  if (waiter.result != 0) {
     eventfd_t unused;
     eventfd_read(waiter.wake, &unused);
+    return waiter.result;
   }
-  if (waiter.result != 0) return waiter.result;
-  if (polled != Polled::kTimeIsOver) return 0;
-  return limit != kNever && Now() >= limit ? -kTimedOut : -kWouldBlock;
+  if (ready) return 0;
+  return WaitLimit::HasPassed() ? -kTimedOut : -kWouldBlock;
 }
 
 }  // namespace platform

@@ -50,7 +50,10 @@ int32_t UpdateTaskDispatcher::PushTask(PatchChecker& checker,
   for (uint32_t i = 0; i < result.packageCount; ++i) {
     KroGameUpdatePkgInfo package;
     if (const int32_t code = checker.GetPackageInfo(i, &package)) return code;
-    task.AddItem({package.manifestUrl, "", package.size, kRunningVersion});
+    if (const int32_t code =
+            task.AddItem({package.manifestUrl, "", package.size, kRunningVersion})) {
+      return code;
+    }
   }
   return Start(task);
 }

@@ -3,6 +3,8 @@
 #include <functional>
 
 #include "base/text.h"
+#include "common_lib/frame/no_memory.h"
+#include "updater/events/updater_error.h"
 
 namespace kro::Updater {
 namespace {
@@ -105,7 +107,9 @@ int32_t UpsrvCore::CheckFreshList(Checker::Cancellation& cancellation,
   Checker::UpdateChecker checker;
   KroUpsrvUpdateCheckCallbackEvent event = {};
   event.type = KRO_UPSRV_EVENT_SYSTEM_CHECK;
-  event.errorCode = checker.ParseUpdateList(param.flags & KRO_UPSRV_CHECK_NEVER_SKIP, cancellation);
+  event.errorCode = frame::OrNoMemory(kNoMemory, [&] {
+    return checker.ParseUpdateList(param.flags & KRO_UPSRV_CHECK_NEVER_SKIP, cancellation);
+  });
   bool available;
   checker.CheckSystemUpdate(&available);
   event.result = available;

@@ -5,6 +5,7 @@
 
 #include "base/scope_exit.h"
 #include "base/text.h"
+#include "common_lib/json/json_error.h"
 #include "common_lib/json/no_memory.h"
 #include "common_lib/json/parser.h"
 #include "common_lib/qam/file/dir.h"
@@ -63,26 +64,62 @@ std::optional<KroRtcTick> ParseSqliteDateTime(std::string text) {
   return kroRtcParseDateTime(&tick, text.c_str()) == 0 ? std::optional(tick) : std::nullopt;
 }
 
+// Takes the text of an array's next element, up to the comma or the bracket behind it.
+std::string_view TakeElement(std::string_view* array) {
+  int depth = 0;
+  bool in_string = false;
+  size_t size = 0;
+  for (; size < array->size(); ++size) {
+    const char c = (*array)[size];
+    if (c == '"') {
+      in_string = !in_string;
+    } else if (in_string) {
+      if (c == '\\') ++size;
+    } else if (c == '[' || c == '{') {
+      ++depth;
+    } else if ((c == ']' || c == '}' || c == ',') && depth == 0) {
+      break;
+    } else if (c == ']' || c == '}') {
+      --depth;
+    }
+  }
+  const std::string_view element = array->substr(0, size);
+  array->remove_prefix(element.size());
+  return element;
+}
+
+// The JSON heap has no room for the document of somebody who has played a lot, so each record is
+// parsed alone.
+int32_t ReadRecords(std::string_view text, std::vector<AppInfo>* records) {
+  text = base::TrimWhiteSpace(text);
+  if (!text.starts_with('[')) return Json::kSyntaxError;
+  text.remove_prefix(1);
+  if (base::TrimWhiteSpace(text) == "]") return 0;
+  do {
+    Json::Value record;
+    const std::string_view element = TakeElement(&text);
+    const int32_t result = Json::Parser::parse(record, element.data(), element.size());
+    if (result != 0) return result;
+    ForEachMember(records->emplace_back(), [&](const char* key, std::span<char> field) {
+      base::CopyTerminated(field, record[key].getString());
+    });
+    if (text.empty()) return Json::kSyntaxError;
+    text.remove_prefix(1);
+  } while (text.data()[-1] == ',');
+  return 0;
+}
+
 }  // namespace
 
 int32_t AppDbJson::Open() {
   if (opened_) return 0;
-  std::string text;
-  Json::Value document;
-  int32_t result = ReadFile(kPath, &text);
-  if (result == 0) result = Json::Parser::parse(document, text.data(), text.size());
-  if (result != 0) {
-    platform::Log("[Updater] %s is not read (0x%x)\n", kPath, result);
-    return result;
-  }
   records_.clear();
-  for (const Json::Value& record : document.getArray()) {
-    ForEachMember(records_.emplace_back(), [&](const char* key, std::span<char> field) {
-      base::CopyTerminated(field, record[key].getString());
-    });
-  }
-  opened_ = true;
-  return 0;
+  std::string text;
+  int32_t result = ReadFile(kPath, &text);
+  if (result == 0) result = ReadRecords(text, &records_);
+  if (result != 0) platform::Log("[Updater] %s is not read (0x%x)\n", kPath, result);
+  opened_ = result == 0;
+  return result;
 }
 
 int32_t AppDbJson::GetRecentTitle(std::vector<std::string>* title_ids) const {

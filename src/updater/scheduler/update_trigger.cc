@@ -13,32 +13,36 @@ using enum UpdateCheckTriggerType;
 
 void UpdateTrigger::CheckUpdate(UpdateCheckTriggerType type) {
   const DiskHold disk(kModuleName);
-  frame::OrNoMemory(kNoMemory, [&] {
-    if (!Update::TaskManager::IsIduMode()) CheckSystemSoftwareUpdate(type);
-    if (type != kNetwork) CheckRecentlyPlayedGames(type);
-    return 0;
-  });
+  if (!Update::TaskManager::IsIduMode()) {
+    frame::OrNoMemory(kNoMemory, [&] { return CheckSystemSoftwareUpdate(type); });
+  }
+  if (type != kNetwork) {
+    frame::OrNoMemory(kNoMemory, [&] { return CheckRecentlyPlayedGames(type); });
+  }
   handle_.patch_checker.reset();  // with its pools, which would lie idle for a day
 }
 
-void UpdateTrigger::CheckSystemSoftwareUpdate(UpdateCheckTriggerType type) {
+int32_t UpdateTrigger::CheckSystemSoftwareUpdate(UpdateCheckTriggerType type) {
   KroUpsrvUpdateCheckParam param = {};
   param.forceLevel = KRO_UPSRV_FORCE_LEVEL_AVAILABLE;
   if (type == kTimer) param.flags = KRO_UPSRV_CHECK_DOWNLOAD;
   KroUpsrvUpdateCheckResult result;
-  calls_.system(handle_, param, &result);
+  return calls_.system(handle_, param, &result);
 }
 
-void UpdateTrigger::CheckRecentlyPlayedGames(UpdateCheckTriggerType type) {
+int32_t UpdateTrigger::CheckRecentlyPlayedGames(UpdateCheckTriggerType type) {
   std::vector<std::string> title_ids;
-  if (app_db_.Open() != 0 || app_db_.GetRecentTitle(&title_ids) != 0) return;
+  int32_t result = app_db_.Open();
+  if (result == 0) result = app_db_.GetRecentTitle(&title_ids);
   for (const std::string& title_id : title_ids) {
-    if (handle_.cancellation.canceled()) return;
-    CheckGamePatch(type, *app_db_.GetAppInfo(title_id));
+    if (handle_.cancellation.canceled()) break;
+    frame::OrNoMemory(kNoMemory,
+                      [&] { return CheckGamePatch(type, *app_db_.GetAppInfo(title_id)); });
   }
+  return result;
 }
 
-void UpdateTrigger::CheckGamePatch(UpdateCheckTriggerType type, const AppInfo& info) {
+int32_t UpdateTrigger::CheckGamePatch(UpdateCheckTriggerType type, const AppInfo& info) {
   KroUpsrvUpdateCheckGameUpdateParam param = {};
   param.marker = 1;
   std::ranges::copy(info.title_id, param.titleId);
@@ -47,7 +51,7 @@ void UpdateTrigger::CheckGamePatch(UpdateCheckTriggerType type, const AppInfo& i
   param.flags = KRO_UPSRV_CHECK_OBEY_AUTO_DOWNLOAD;
   if (type == kTimer) param.flags |= KRO_UPSRV_CHECK_DOWNLOAD;
   KroUpsrvUpdateCheckGameUpdateResult result;
-  calls_.game(handle_, param, &result);
+  return calls_.game(handle_, param, &result);
 }
 
 }  // namespace kro::Updater::Scheduler

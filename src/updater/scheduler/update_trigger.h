@@ -36,9 +36,9 @@ class UpdateTrigger {
   void CancelCheck() { handle_.cancellation.Cancel(); }
 
  private:
-  void CheckSystemSoftwareUpdate(UpdateCheckTriggerType type);
-  void CheckRecentlyPlayedGames(UpdateCheckTriggerType type);
-  void CheckGamePatch(UpdateCheckTriggerType type, const AppInfo& info);
+  int32_t CheckSystemSoftwareUpdate(UpdateCheckTriggerType type);
+  int32_t CheckRecentlyPlayedGames(UpdateCheckTriggerType type);
+  int32_t CheckGamePatch(UpdateCheckTriggerType type, const AppInfo& info);
 
   const CheckCalls calls_;
   UpsrvUpdateChecker handle_;

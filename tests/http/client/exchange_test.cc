@@ -3,7 +3,7 @@
 #include <future>
 
 #include "http/client/client_fixture.h"
-#include "platform/clock.h"
+#include "platform/net/wait_limit.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ TEST_P(TricklingServerTest, EndsWithTheTimeOfTheExchange) {
   auto result = std::async(std::launch::async, [&] { return Get(exchange, url); });
   ASSERT_TRUE(Eventually([&] { return sent > 20; }));
   EXPECT_EQ(result.wait_for(0s), std::future_status::timeout);
-  platform::PassTime(31min);
+  platform::WaitLimit::PassTime(31min);
   EXPECT_EQ(static_cast<uint32_t>(result.get()), 0x80431068);
 }
 
@@ -87,7 +87,7 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(ExchangeTest, ItsTimeCoversTheWaitForAFreeConnection) {
   ScriptedServer server([](Peer& peer) { peer.ReadToEnd(); });
-  kroHttpSetExchangeTimeOut(template_, kHalfAnHour);
+  kroHttpSetExchangeTimeOut(template_, 200'000);
   const int32_t connection = Connect(server.Url());
   http::Exchange holder;
   ASSERT_EQ(holder.Adopt(NewPost(connection, 5), 0), 0);
@@ -96,10 +96,7 @@ TEST_F(ExchangeTest, ItsTimeCoversTheWaitForAFreeConnection) {
   http::Exchange second;
   ASSERT_EQ(second.Adopt(NewGet(connection), 0), 0);
   kroHttpSetConnectTimeOut(second.id(), UINT32_MAX);
-  auto result = std::async(std::launch::async, [&] { return second.Send(); });
-  AwaitTimedWait(30min);
-  platform::PassTime(31min);
-  EXPECT_EQ(static_cast<uint32_t>(result.get()), 0x80431068);
+  EXPECT_EQ(static_cast<uint32_t>(second.Send()), 0x80431068);
 }
 
 TEST_F(ExchangeTest, ARedirectsSlowBodyCostsOnlyItsSocket) {

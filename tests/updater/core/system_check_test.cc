@@ -1,5 +1,6 @@
 #include <zlib.h>
 
+#include "platform/net/wait_limit.h"
 #include "updater/checker/download.h"
 #include "updater/core/core_fixture.h"
 
@@ -112,30 +113,26 @@ TEST_F(SystemCheckTest, DoesNotProbeWithoutEnd) {
   EXPECT_THAT(head.requests.Rest(), SizeIs(8));
 }
 
-TEST_F(SystemCheckTest, GivesUpOnAServerThatTrickles) {
+TEST_F(SystemCheckTest, GivesUpAfterFiveMinutesOnAServerThatTrickles) {
   Start();
-  const std::pair<const char*, const char*> kBeginningAndDrop[] = {
-      {"HTTP/1.1 200 OK\r\nX-Slow: ", "x"},
-      {"HTTP/1.1 200 OK\r\n\r\n", " "},
-      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n", "1\r\n \r\n"},
-  };
-  for (const auto& script : kBeginningAndDrop) {
-    ScriptedServer server([&](Peer& peer) {
-      peer.ReadRequest();
-      peer.Send(script.first);
-      for (int i = 0; i < 2000 && peer.Send(script.second); ++i) std::this_thread::sleep_for(10ms);
-    });
-    kro::Updater::Checker::Download download;
-    ASSERT_EQ(download.Initialize("Test", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}, ""), 0);
-    ASSERT_EQ(download.CreateRequest(server.Url(), KRO_HTTP_METHOD_GET, true), 0);
-    const auto exchange = [&] {
-      int32_t status;
-      char buffer[512];
-      const int32_t sent = download.SendRequest(&status);
-      return sent != 0 ? sent : download.ReadBody(buffer, 1 << 20, -1, [](auto) { return 0; });
-    };
-    EXPECT_EQ(Code(download.Within(100ms, exchange)), 0x80431068u) << script.first;
-  }
+  std::atomic<int> sent = 0;
+  ScriptedServer server([&](Peer& peer) {
+    peer.ReadRequest();
+    peer.Send("HTTP/1.1 200 OK\r\n\r\n");
+    for (; peer.Send(" "); ++sent) std::this_thread::sleep_for(1ms);
+  });
+  kro::Updater::Checker::Download download;
+  ASSERT_EQ(download.Initialize("Test", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}, ""), 0);
+  http::Exchange& exchange = download.exchange();
+  ASSERT_EQ(exchange.Open(download.template_id(), KRO_HTTP_METHOD_GET, server.Url().c_str()), 0);
+  ASSERT_EQ(exchange.Send(), 0);
+  std::thread time([&] {
+    Eventually([&] { return sent > 20; });
+    platform::WaitLimit::PassTime(5min);
+  });
+  char buffer[512];
+  EXPECT_EQ(Code(exchange.ReadBody(buffer, {1 << 20, -1}, [](auto) { return 0; })), 0x80431068u);
+  time.join();
 }
 
 TEST_F(SystemCheckTest, IsCancelledForGood) {

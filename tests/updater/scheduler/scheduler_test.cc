@@ -162,6 +162,15 @@ TEST_F(SchedulerTest, TitlesAreRecentForThreeMonthsAndABadLastOneHidesNone) {
   EXPECT_THAT(RecentTitles(saved), ElementsAre("ID-THAT-IS-T"));
 }
 
+TEST_F(SchedulerTest, ReadsMoreTitlesThanTheJsonHeapHasRoomFor) {
+  std::string titles = Played("0");
+  for (int i = 1; i < 3000; ++i) titles += ", " + Played(std::to_string(i));
+  WritePlayedTitles(device_, titles);
+  StartLowerFloors(device_);
+  AppDbJson played;
+  EXPECT_EQ(RecentTitles(played).size(), 3000u);
+}
+
 TEST_F(SchedulerTest, TitlesAreReadAgainAfterAFailure) {
   StartLowerFloors(device_);
   AppDbJson titles;

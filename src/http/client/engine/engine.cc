@@ -89,8 +89,8 @@ int32_t ReadBody(Request& request, std::span<char> room) {
 // Of the whole exchange, which begins with the first send.
 void StartTime(Request& request) {
   const std::chrono::microseconds timeout(request.settings.exchange_timeout);
-  if (timeout.count() == 0 || request.deadline != platform::kNever) return;
-  request.deadline = platform::After(timeout);
+  if (timeout.count() == 0 || request.deadline != platform::WaitLimit::kNone) return;
+  request.deadline = platform::WaitLimit::Clock::now() + timeout;
 }
 
 bool WantsToWrite(RequestState state) {

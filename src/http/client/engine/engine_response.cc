@@ -98,7 +98,7 @@ int32_t SkipAndRepeat(Request& request) {
   // slowly, that only costs the socket.
   if (WantsToKeepSocket(request)) {
     const std::chrono::microseconds patience(request.settings.transport.receive_timeout);
-    const platform::WaitLimit limit(platform::After(patience));
+    const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + patience);
     const int32_t result = request.body->Skip(request.transport());
     const bool costs_the_socket =
         result == kBadResponse || result == kTimedOut || result == net::kTimedOut;

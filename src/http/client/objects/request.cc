@@ -41,8 +41,12 @@ void Request::MoveTo(const Server& server) {
 
 int32_t Request::TakeLease() {
   const TransportOptions& options = settings.transport;
-  const std::chrono::microseconds patience(options.non_blocking ? 0 : options.connect_timeout);
-  const int32_t result = connection_->Lease(aborted, std::min(platform::After(patience), deadline));
+  std::chrono::nanoseconds patience =
+      std::chrono::microseconds(options.non_blocking ? 0 : options.connect_timeout);
+  if (deadline != platform::WaitLimit::kNone) {
+    patience = std::min(patience, deadline - platform::WaitLimit::Clock::now());
+  }
+  const int32_t result = connection_->Lease(aborted, platform::After(patience));
   has_lease_ = result == 0;
   return result;
 }

@@ -17,6 +17,7 @@
 #include "http/header/response_block.h"
 #include "http/header/response_fields.h"
 #include "http/redirect/redirect.h"
+#include "platform/net/wait_limit.h"
 
 namespace http {
 
@@ -103,8 +104,10 @@ class Request {
   uint64_t content_length = 0;
 
   // Of the whole exchange, from its first send on.
-  platform::Deadline deadline = platform::kNever;
-  bool IsLate() const { return deadline != platform::kNever && platform::Now() >= deadline; }
+  platform::WaitLimit::Deadline deadline = platform::WaitLimit::kNone;
+  bool IsLate() const {
+    return deadline != platform::WaitLimit::kNone && platform::WaitLimit::Clock::now() >= deadline;
+  }
 
   RequestState state = RequestState::kReady;
   int32_t last_error = 0;

@@ -109,13 +109,16 @@ int32_t VersionFile::Parse(std::string_view piece) {
   });
 }
 
-void VersionFile::Finish() {
-  if (packages_.empty() || hybrid_.version != packages_.back().version || !IsOurs(hybrid_)) return;
+int32_t VersionFile::Finish() {
+  if (!ended_) return KRO_GAME_UPDATE_ERROR_MALFORMED;
+  if (packages_.empty() || hybrid_.version != packages_.back().version || !IsOurs(hybrid_))
+    return 0;
   uint64_t total_size = 0;
   for (const PatchPackage& package : packages_) total_size += package.info.size;
-  if (total_size < hybrid_.info.size) return;
+  if (total_size < hybrid_.info.size) return 0;
   packages_.erase(packages_.begin(), packages_.end() - 1);
   packages_.front().info = hybrid_.info;
+  return 0;
 }
 
 int32_t VersionFile::OnEvent(XmlParseInfo*, int32_t event, uint32_t depth, uint32_t entry,
@@ -149,6 +152,7 @@ void VersionFile::Start(Element element) {
 int32_t VersionFile::End(Element element, std::string_view text) {
   switch (element) {
     case kTitlePatch:
+      ended_ = true;
       return MalformedUnless(title_id_seen_);
     case kTag:
       return MalformedUnless(tag_name_seen_);

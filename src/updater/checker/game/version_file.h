@@ -54,8 +54,10 @@ class VersionFile {
 
   // A piece may end anywhere.
   int32_t Parse(std::string_view piece);
-  // Puts the newest package's hybrid in the place of all, unless that is the larger download.
-  void Finish();
+  // After the last piece. Puts the newest package's hybrid in the place of all, unless that is the
+  // larger download. A document that has not come to its end is malformed: it may be half a file,
+  // or the page of a network that wants a login first.
+  int32_t Finish();
 
   // By version, the newest last.
   std::span<const PatchPackage> packages() const { return packages_; }
@@ -98,6 +100,7 @@ class VersionFile {
   XmlParseInfo tokenizer_;
 
   Element inside_ = kNone;
+  bool ended_ = false;
   bool title_id_seen_ = false;
   bool tag_name_seen_ = false;
   // The package that is being read. The two sets have a bit for each attribute.

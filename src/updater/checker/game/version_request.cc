@@ -65,29 +65,28 @@ int32_t VersionRequest::Prepare(std::string_view title_id) {
   if (result == 0) result = ConfigureTemplate();
   if (result != 0) return result;
   UseOnlineProxy();
-  return download_.CreateRequest(url, KRO_HTTP_METHOD_GET, /*keep_alive=*/false);
+  return download_.exchange().Open(download_.template_id(), KRO_HTTP_METHOD_GET, url.c_str());
 }
 
 int32_t VersionRequest::Run(VersionFile& file, bool* has_file) {
-  return download_.Within(kLongestExchange, [&] { return Fetch(file, has_file); });
-}
-
-int32_t VersionRequest::Fetch(VersionFile& file, bool* has_file) {
+  http::Exchange& exchange = download_.exchange();
   int32_t status;
-  if (const int32_t result = download_.SendRequest(&status)) return result;
+  int32_t result = exchange.Send();
+  if (result == 0) result = exchange.GetStatus(&status);
+  if (result != 0) return result;
   *has_file = !MeansNoFile(status);
   if (!*has_file) return 0;
   if (status != 200) return KRO_GAME_UPDATE_ERROR_RESPONSE;
 
   int32_t type;
   uint64_t length = 0;
-  int32_t result = kroHttpGetResponseContentLength(download_.request_id(), &type, &length);
+  result = kroHttpGetResponseContentLength(exchange.id(), &type, &length);
   if (result != 0) return result;
   if (length > kLongestFile) return KRO_GAME_UPDATE_ERROR_RESPONSE;
   char buffer[2048];
-  result = download_.ReadBody(buffer, kLongestFile, KRO_GAME_UPDATE_ERROR_RESPONSE,
-                              [&](std::string_view piece) { return file.Parse(piece); });
-  if (result == 0) file.Finish();
+  result = exchange.ReadBody(buffer, {kLongestFile, KRO_GAME_UPDATE_ERROR_RESPONSE},
+                             [&](std::string_view piece) { return file.Parse(piece); });
+  if (result == 0) result = file.Finish();
   return result == http::kBadResponse ? KRO_GAME_UPDATE_ERROR_RESPONSE : result;
 }
 
@@ -98,6 +97,7 @@ int32_t VersionRequest::ConfigureTemplate() {
     kroHttpRemoveRequestHeader(id, header);  // fails only if there is none
   }
   for (const int32_t result : {
+           kroHttpSetHttpsOnly(id, 1),
            kroHttpSetConnectTimeOut(id, 30 * kSecond),
            kroHttpSetRecvTimeOut(id, 60 * kSecond),
            kroHttpSetSendTimeOut(id, 60 * kSecond),

@@ -19,10 +19,9 @@ class VersionRequest {
   // Feeds the answer to `file`. It is no failure if the server has none to give.
   int32_t Run(VersionFile& file, bool* has_file);
   // From any thread, after Prepare.
-  void Abort() const { download_.Abort(); }
+  void Abort() { download_.exchange().Abort(); }
 
  private:
-  int32_t Fetch(VersionFile& file, bool* has_file);
   int32_t ConfigureTemplate();
   void UseOnlineProxy();
   static int32_t AnswerProxy(int32_t, KroHttpAuthType type, const char*, char* username,

@@ -28,31 +28,34 @@ int32_t GetListUrl(std::string* url) {
   return kNoListAddress;
 }
 
-int32_t SendRequest(Download& download) {
+int32_t SendRequest(http::Exchange& exchange) {
   int32_t status;
-  if (const int32_t result = download.SendRequest(&status)) return result;
-  if (status == 200) return 0;
+  int32_t result = exchange.Send();
+  if (result == 0) result = exchange.GetStatus(&status);
+  if (result != 0 || status == 200) return result;
   platform::LogError("[UpdateChecker] kroHttpGetStatusCode() status code failed : %d\n", status);
   return status == 503 ? kServerUnavailable : kBadHttpStatus;
 }
 
-// Makes a request, and leaves a good answer to `read(Download&)`.
+// Makes a request, and leaves a good answer to `read(http::Exchange&)`.
 int32_t Ask(const std::string& url, KroHttpMethods method, Cancellation& cancellation, auto read) {
   Download download;
   int32_t result = download.Initialize(
       "kro::Updater::Checker", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}, "Download/1.00");
-  if (result == 0) result = download.CreateRequest(url, method, /*keep_alive=*/true);
+  http::Exchange& exchange = download.exchange();
   if (result == 0) {
-    result = kroHttpAddRequestHeader(download.request_id(), "Accept-Encoding", "gzip",
+    result = exchange.Open(download.template_id(), method, url.c_str(), 0, /*keep_alive=*/true);
+  }
+  if (result == 0) {
+    result = kroHttpAddRequestHeader(exchange.id(), "Accept-Encoding", "gzip",
                                      KRO_HTTP_HEADER_OVERWRITE);
   }
   if (result != 0) return result;
-  const auto exchange = [&] {
-    const int32_t sent = SendRequest(download);
-    return sent != 0 ? sent : read(download);
+  const auto run = [&] {
+    const int32_t sent = SendRequest(exchange);
+    return sent != 0 ? sent : read(exchange);
   };
-  return cancellation.Run([&] { return download.Within(kLongestExchange, exchange); },
-                          [&] { download.Abort(); });
+  return cancellation.Run(run, [&] { exchange.Abort(); });
 }
 
 int32_t FetchList(Cancellation& cancellation, UpdateList* list) {
@@ -60,19 +63,18 @@ int32_t FetchList(Cancellation& cancellation, UpdateList* list) {
   if (const int32_t result = GetListUrl(&url)) return result;
   UpdateListParser parser(ListRegionId(), list);
   if (const int32_t result = parser.Initialize()) return result;
-  return Ask(url, KRO_HTTP_METHOD_GET, cancellation, [&](Download& download) {
+  return Ask(url, KRO_HTTP_METHOD_GET, cancellation, [&](http::Exchange& exchange) {
     char buffer[512];
-    const int32_t result = download.ReadBody(
-        buffer, kLongestList, kTooLong, [&](auto piece) { return parser.Parse(piece, false); });
+    const int32_t result = exchange.ReadBody(
+        buffer, {kLongestList, kTooLong}, [&](auto piece) { return parser.Parse(piece, false); });
     return result != 0 ? result : parser.Parse("", true);
   });
 }
 
 int32_t ProbeSize(Cancellation& cancellation, UpdateData* item) {
-  return Ask(item->url, KRO_HTTP_METHOD_HEAD, cancellation, [&](Download& download) {
+  return Ask(item->url, KRO_HTTP_METHOD_HEAD, cancellation, [&](http::Exchange& exchange) {
     int32_t type;
-    const int32_t result =
-        kroHttpGetResponseContentLength(download.request_id(), &type, &item->size);
+    const int32_t result = kroHttpGetResponseContentLength(exchange.id(), &type, &item->size);
     if (result != 0 || type == KRO_HTTP_CONTENTLEN_EXIST) return result;
     return type == KRO_HTTP_CONTENTLEN_CHUNK_ENC ? kSizeIsChunked : kSizeNotGiven;
   });
