@@ -77,9 +77,13 @@ int32_t TakePatchDigests(Bytes data, KroYnDrmContentInfo& info) {
 
 namespace subcontainer {
 
-int32_t check_whole(Bytes header) {
+int32_t check_start(Bytes header) {
   if (header.size() < kLeastSize) return oru::kHeaderTooShort;
-  if (Word(header, 0) != kMagic) return oru::kNoPackage;
+  return Word(header, 0) == kMagic ? 0 : oru::kNoPackage;
+}
+
+int32_t check_whole(Bytes header) {
+  if (const int32_t error = check_start(header); error < 0) return error;
   return Holds(header, Long(header, 0x20), Word(header, 0x1c)) ? 0 : oru::kHeaderTooShort;
 }
 

@@ -67,7 +67,9 @@ struct Entry {
   uint64_t aligned_size;
 };
 
-// That `header` is one, and holds all up to the body.
+// That `header` begins as one does, and is long enough for set_content_info.
+int32_t check_start(std::span<const uint8_t> header);
+// That it also holds all up to the body.
 int32_t check_whole(std::span<const uint8_t> header);
 int32_t set_content_info(std::span<const uint8_t> header, KroYnDrmContentInfo& info);
 // The first with that id.

@@ -73,7 +73,10 @@ int32_t parsePkgInfo(Bytes header, const Content& content, OruPkgInformation& in
   info.value_418 = content.value_418;
   std::ranges::copy(content.package_digest, info.digest);
   info.kind = KindOf(content);
-  return info.kind == info.kUnknown ? kNotSupported : FindTables(header, info);
+  if (info.kind == info.kUnknown) return kNotSupported;
+  // Only now: a header with several faults is refused for what it says before where that leads.
+  const int32_t whole = subcontainer::check_whole(header);
+  return whole < 0 ? whole : FindTables(header, info);
 }
 
 int32_t ReadPatchInfo(OruReader& reader, OruBuffer& header, Content& content) {
@@ -101,7 +104,7 @@ int32_t OruYnResolver::getPkgInfo(const void* bytes, size_t length, OruPkgInform
   if (bytes == nullptr) return kNoHeaderData;
   const Bytes header(static_cast<const uint8_t*>(bytes), length);
   Content content;
-  int32_t result = subcontainer::check_whole(header);
+  int32_t result = subcontainer::check_start(header);
   if (result == 0) result = subcontainer::set_content_info(header, content);
   return result < 0 ? result : parsePkgInfo(header, content, info);
 }
