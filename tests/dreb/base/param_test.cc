@@ -190,6 +190,36 @@ TEST_F(ParamTest, DataReachesTheDiskBeforeTheSwitchAndTheSwitchBeforeTheReturn) 
   EXPECT_THAT(syncs, ElementsAre("task", "d1.pdb", "00001a2b flag", "d0.pdb flag", "00001a2b"));
 }
 
+// Otherwise a power cut would find a version that is half overwritten, and called current.
+TEST_F(ParamTest, TheLastSwitchIsOnTheDiskBeforeTheOtherVersionIsOverwritten) {
+  std::vector<std::string> touched;
+  const auto commit = [&](int32_t number, int folder_error = 0) {
+    touched.clear();
+    const auto judge = [&](const SystemCall& call) {
+      touched.push_back(call.File().filename());
+      return touched.back() == "00001a2b" ? folder_error : 0;
+    };
+    int32_t result;
+    InterceptCalls({SYS_fsync, SYS_pwrite64, SYS_ftruncate}, judge,
+                   [&] { result = CommitPair(number); });
+    return result;
+  };
+  ASSERT_EQ(commit(1), 0);
+  OruParamBase::term();  // the next process may follow one that was killed
+  OruParamBase::init();
+  EXPECT_EQ(commit(2), 0);
+  EXPECT_EQ(touched.front(), "00001a2b");
+  EXPECT_EQ(commit(3), 0);
+  EXPECT_NE(touched.front(), "00001a2b");
+
+  EXPECT_LT(commit(4, EIO), 0);
+  EXPECT_LT(commit(5, EIO), 0);
+  EXPECT_THAT(touched, ElementsAre("00001a2b"));
+  EXPECT_EQ(commit(6), 0);
+  EXPECT_EQ(touched.front(), "00001a2b");
+  EXPECT_EQ(ReadPair(), 6);
+}
+
 // Whichever call of a transaction fails, success means the new version and a failure a whole one.
 TEST_F(ParamTest, NoFailureOfTheDiskDamagesTheCurrentVersion) {
   int failures = 0;

@@ -1,5 +1,7 @@
 #include "dreb/base/param/param_base.h"
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
 
 #include "base/mutex.h"
@@ -15,8 +17,8 @@ namespace {
 
 constexpr size_t kPathSize = 32;
 
-// A task has a lock as long as anybody holds it or waits for it.
 struct LockTable {
+  // A task has a lock as long as anybody holds it or waits for it.
   struct Entry {
     OruRWLock lock;
     int32_t users = 0;
@@ -37,8 +39,15 @@ struct LockTable {
     if (--entry->second.users == 0) entries->erase(entry);
   }
 
+  // Of some tasks whose last switch is known to be on the disk: each at its id's remainder. A task
+  // that finds another one in its place forces its folder once more than it had to.
+  int32_t& SwitchedTask(int32_t task_id) REQUIRES(mutex) {
+    return switched_tasks[static_cast<uint32_t>(task_id) % std::size(switched_tasks)];
+  }
+
   base::Mutex mutex;
   std::optional<orumap<int32_t, Entry>> entries GUARDED_BY(mutex);
+  int32_t switched_tasks[64] GUARDED_BY(mutex) = {};  // 0 is no task's id
 };
 
 LockTable& Locks() {
@@ -51,7 +60,9 @@ LockTable& Locks() {
 int32_t OruParamBase::init(bool) {
   LockTable& table = Locks();
   base::Lock hold(table.mutex);
-  if (!table.entries) table.entries.emplace();
+  if (table.entries) return 0;
+  table.entries.emplace();
+  std::ranges::fill(table.switched_tasks, 0);
   return 0;
 }
 
@@ -72,6 +83,19 @@ OruParamBase::~OruParamBase() {
   if (lock_ == nullptr) return;
   access_ == Access::kRead ? lock_->readerUnlock() : lock_->writerUnlock();
   Locks().Release(task_id_);
+}
+
+bool OruParamBase::IsSwitchOnDisk() const {
+  LockTable& table = Locks();
+  base::Lock hold(table.mutex);
+  return table.SwitchedTask(task_id_) == task_id_;
+}
+
+void OruParamBase::NoteSwitchOnDisk(bool on_disk) const {
+  LockTable& table = Locks();
+  base::Lock hold(table.mutex);
+  int32_t& place = table.SwitchedTask(task_id_);
+  if (on_disk || place == task_id_) place = on_disk ? task_id_ : 0;
 }
 
 int32_t OruParamBase::ReadFlag() {

@@ -3,7 +3,8 @@
 // A task's folder has two versions of its parameters, "d0.pdb" and "d1.pdb" (param_file.h). The
 // second is the current one while the empty file "f0.pdb" exists. A transaction makes the other one
 // a changed copy and then makes or removes the flag, so whenever the process or the power ends, one
-// whole version is current.
+// whole version is current. Before it overwrites a version, it makes sure that the disk, too, calls
+// the other one current.
 //
 // Each object holds the task's lock from its construction to its END, closed or not: readers
 // together, a writer alone. So a thread that holds any of them must not make a writer of that task,
@@ -45,6 +46,11 @@ class OruParamBase {
 
   OruParamBase(int32_t task_id, Access access);
   ~OruParamBase();
+
+  // Whether the last switch between the versions is known to be on the disk. At the start of the
+  // process no task's is.
+  bool IsSwitchOnDisk() const;
+  void NoteSwitchOnDisk(bool on_disk) const;
 
   // The first step of every `open`. Afterwards `path_` joins the three names without fail.
   int32_t ReadFlag();

@@ -15,10 +15,20 @@ constexpr int32_t kNoSuchFile = kroKernelError(platform::kNoEntry);
 int32_t OruParamTransaction::open() {
   set_result_ = 0;
   int32_t result = ReadFlag();
+  if (result == 0) result = ForceSwitch();
   if (result == 0) result = OpenOtherVersion();
   if (result == 0) result = CopyCurrentVersion();
   if (result < 0) file_.Close();  // half a copy must not be committed
   return result;
+}
+
+// A process that was killed may have left the last switch in memory alone, and so does a sync that
+// fails. Then what is about to be overwritten is what the disk calls current.
+int32_t OruParamTransaction::ForceSwitch() {
+  if (IsSwitchOnDisk()) return 0;
+  const int32_t result = OruFileUT::SyncDirectory(path_.getDir());
+  if (result == 0) NoteSwitchOnDisk(true);
+  return result == kNoSuchFile ? 0 : result;  // a new task
 }
 
 // It is not emptied first: writing over its blocks is much cheaper than getting new ones.
@@ -50,11 +60,13 @@ int32_t OruParamTransaction::commit() {
   const int32_t closed = close();
   if (written < 0 || closed < 0) return written < 0 ? written : closed;
 
+  NoteSwitchOnDisk(false);
   const char* flag = path_.join(kFlagFile);
   const int32_t switched = flag_ ? OruFileUT::DeleteFile(flag) : OruFileEx().Create(flag);
-  // Until the disk knows of the switch, the next transaction would overwrite what it takes for the
-  // current version.
-  return switched < 0 ? switched : OruFileUT::SyncDirectory(path_.getDir());
+  if (switched < 0) return switched;
+  const int32_t forced = OruFileUT::SyncDirectory(path_.getDir());
+  if (forced == 0) NoteSwitchOnDisk(true);
+  return forced;
 }
 
 int32_t OruParamFixedTransaction::open() { return OpenCurrent(platform::kReadWrite); }

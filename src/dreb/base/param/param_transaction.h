@@ -37,7 +37,7 @@ class OruParamTransaction : public OruParamBase {
   }
 
   // After 0 the new version is on the disk. A failure leaves the old one current, unless it is that
-  // of the very last step, which forces the switch to the disk.
+  // of the very last step, which forces the switch to the disk. Then the next `open` does that.
   int32_t commit();
 
   // One-shot forms: a whole transaction for one value.
@@ -56,6 +56,7 @@ class OruParamTransaction : public OruParamBase {
     return transaction.commit();
   }
 
+  int32_t ForceSwitch();
   int32_t OpenOtherVersion();
   int32_t CopyCurrentVersion();
 
