@@ -17,6 +17,8 @@ namespace {
 
 constexpr size_t kDigestSize = 32;
 constexpr uint64_t kLargestPackage = uint64_t{200} << 32;
+constexpr uint64_t kLargestFile =
+    OruFennoxBitmap::kHeaderSize + kLargestPackage / kFennoxBlockSize / 8 + kDigestSize;
 constexpr uint64_t kBytesPerCommit = 32 << 20;
 
 orustring BackupOf(const orustring& path) {
@@ -32,6 +34,7 @@ int32_t ReadImage(const orustring& path, OruBuffer& image) {
   if (result >= 0) result = file.GetLength(length);
   if (result < 0) return result;
   if (length < OruFennoxBitmap::kHeaderSize + kDigestSize) return kBitmapTooShort;
+  if (length > kLargestFile) return kBitmapDamaged;
   uint64_t count = 0;
   result = image.resize(length);
   if (result >= 0) result = file.Read(image.data(), length, &count);
@@ -120,6 +123,10 @@ int32_t OruFennoxBitmap::open(const char* path) {
   base::Lock files(files_mutex);
   path_ = path;
   OruBuffer image;
+  return Load(image);
+}
+
+int32_t OruFennoxBitmap::Load(OruBuffer& image) {
   if (const int32_t error = ReadImage(path_, image); error < 0) {
     if (error == kNoMemory) return error;  // says nothing against the file
     if (ReadImage(BackupOf(path_), image) < 0) return kBitmapLost;
@@ -133,19 +140,29 @@ int32_t OruFennoxBitmap::open(const char* path) {
 
 int32_t OruFennoxBitmap::close() {
   base::Lock files(files_mutex);
+  return Forget();
+}
+
+int32_t OruFennoxBitmap::Forget() {
   base::Lock hold(mutex_);
   OruBuffer().swap(image_);
   return bits_.Detach();
 }
 
-int32_t OruFennoxBitmap::commit() {
-  base::Lock files(files_mutex);
+int32_t OruFennoxBitmap::commit(IOruOutputStream& package) {
   OruBuffer copy;
   {
     base::Lock hold(mutex_);
     if (!bits_.modified()) return 0;
     if (const int32_t error = copy.assign(image_); error < 0) return error;
     bits_.set_modified(false);
+  }
+  const int32_t forced = std::min(package.Sync(), 0);
+  base::Lock files(files_mutex);
+  if (forced < 0) {
+    // Without the file no block counts until the bitmap is opened again.
+    if (frame::OrNoMemory(kNoMemory, [&] { return Load(copy); }) < 0) Forget();
+    return forced;
   }
   const int32_t result = SealAndWrite(path_, copy);
   base::Lock hold(mutex_);
@@ -211,8 +228,7 @@ int32_t OruFennoxBitmapEnabler::EnableBlock(uint64_t offset, uint64_t length) {
 }
 
 int32_t OruFennoxBitmapEnabler::Flush() {
-  if (sync_failure_ == 0 && bitmap_.IsModified()) sync_failure_ = std::min(package_.Sync(), 0);
-  const int32_t result = sync_failure_ < 0 ? sync_failure_ : bitmap_.commit();
+  const int32_t result = bitmap_.commit(package_);
   if (result == 0) uncommitted_ = 0;
   return result;
 }

@@ -6,6 +6,11 @@
 //   before
 //
 // Each version goes to PATH.backup first, so one of the two is whole whenever the power is cut.
+//
+// The file names only blocks that are safe: the package was forced to the disk after they had been
+// written. In memory there are also those that came since. If the package can't be forced, nobody
+// knows which of these have reached the disk, so they count as missing again and are to be fetched
+// anew. All who share a bitmap see that.
 #pragma once
 
 #include <cstdint>
@@ -19,8 +24,9 @@
 
 namespace oru {
 
-// Safe from any thread, and no question waits for the disk. Results: fennox_error.h, those of
-// bitmap_block.h and of files; the sizes and counts give kBadData while nothing is open.
+// Safe from any thread, but commits come from one at a time. No question waits for the disk.
+// Results: fennox_error.h, those of bitmap_block.h and of files; the sizes and counts give kBadData
+// while nothing is open.
 class OruFennoxBitmap {
  public:
   static constexpr uint32_t kHeaderSize = 256;
@@ -47,8 +53,9 @@ class OruFennoxBitmap {
   int32_t open(const char* path);
   // What is not committed is lost.
   int32_t close();
-  // Writes nothing unless IsModified. The blocks must be on the disk: OruFennoxBitmapEnabler.
-  int32_t commit();
+  // Forces `package` to the disk, then names the blocks that have been enabled so far in the file.
+  // Does neither unless there are new ones. When the first fails, those count as missing.
+  int32_t commit(IOruOutputStream& package);
 
   int32_t enableBlock(uint64_t offset, uint64_t length);
   int32_t MergeBitmapBlock(const OruFennoxBitmapBlock& block);
@@ -64,11 +71,14 @@ class OruFennoxBitmap {
   const OruFennoxBitmapBlock& block() const NO_THREAD_SAFETY_ANALYSIS { return bits_; }
 
  private:
-  int32_t Ask(auto question) const;
-
   // Held while any bitmap's files are read or written: two objects may have the same. Before
   // `mutex_`.
   static inline constinit base::Mutex files_mutex;
+
+  int32_t Ask(auto question) const;
+  // Takes the blocks from the file, or from its backup. `image` is room for them.
+  int32_t Load(OruBuffer& image) REQUIRES(files_mutex);
+  int32_t Forget();
 
   mutable base::Mutex mutex_;
   orustring path_ GUARDED_BY(files_mutex);
@@ -77,8 +87,7 @@ class OruFennoxBitmap {
 };
 
 // Marks the blocks that a transfer has written to `package`, and commits every 32 MiB and at its
-// own end. The package is forced to the disk first; once that has failed nothing is committed any
-// more, since a later success would say nothing of the blocks before. One thread at a time.
+// own end. One thread at a time.
 class OruFennoxBitmapEnabler {
  public:
   // Both outlive it.
@@ -98,7 +107,6 @@ class OruFennoxBitmapEnabler {
   OruFennoxBitmap& bitmap_;
   IOruOutputStream& package_;
   uint64_t uncommitted_ = 0;
-  int32_t sync_failure_ = 0;
 };
 
 }  // namespace oru

@@ -25,6 +25,12 @@ class ChunkTransfer {
       if (result >= 0) result = TransferRange(mchunk.offset, mchunk.length);
     }
     if (result >= 0) result = context_.Flush();
+    // A flush on the way may have failed and lost some.
+    if (result >= 0 && !std::ranges::all_of(mchunks, [this](const OruFennoxMchunk& mchunk) {
+          return context_.IsBlockInstalled(mchunk.offset, mchunk.length);
+        })) {
+      result = kBlockMissing;
+    }
     if (result >= 0) {
       result = context_.SetDone(chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST, mchunks, inner_mchunks);
     }

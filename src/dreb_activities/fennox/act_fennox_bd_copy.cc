@@ -112,7 +112,10 @@ void OruActFennoxBdCopy::Sync() {
   };
   log("Sync");
   if (!bitmap_.IsModified()) return log("No Sync");
-  if (package_.OpenLocalFile(package_path_.c_str()) < 0 || enabler_.Flush() < 0) return;
+  // Opened once: after a sync that has failed, this run names no block any more, because whoever
+  // copies them is not told to do so again.
+  if (!package_.CanSeek() && package_.OpenLocalFile(package_path_.c_str()) < 0) return;
+  if (enabler_.Flush() < 0) return;
   if (synced_changed_ && setValue(key::kFennoxAppStatus, synced_) < 0) return;
   synced_changed_ = false;
   log("Sync OK");

@@ -117,6 +117,20 @@ TEST_F(FileTest, ATaskPathGrowsWithItsName) {
   EXPECT_FALSE(path.isExist());
 }
 
+TEST_F(FileTest, ASyncThatHasFailedFailsUntilTheFileIsOpenedAgain) {
+  WriteFile(Host("file"), "");
+  OruOutputStream stream;
+  bool fails = true;
+  const auto once = [&](const SystemCall&) { return std::exchange(fails, false) ? EIO : 0; };
+  InterceptCalls({SYS_fsync}, once, [&] {
+    stream.OpenLocalFile("/user/file");
+    EXPECT_EQ(Code(stream.Sync()), 0x80020005);
+    EXPECT_EQ(Code(stream.Sync()), 0x80020005);
+    stream.OpenLocalFile("/user/file");
+    EXPECT_EQ(stream.Sync(), 0);
+  });
+}
+
 TEST_F(FileTest, AStreamWritesIntoItsFileAndRefusesWithoutOne) {
   WriteFile(Host("file"), "012345");
   OruOutputStream stream;

@@ -26,7 +26,10 @@ TEST_F(BdCopyTest, PreparesTheBitmapAndThenRefusesTheDisc) {
   OruFennoxBitmap::Create({.path = "/user/app/KXTA00001/app.fbm", .package_size = 1 << 20});
   ASSERT_EQ(installed.open("/user/app/KXTA00001/app.fbm"), 0);
   installed.enableBlock(0, kPackageBlock);
-  installed.commit();
+  OruOutputStream package;
+  WriteFile(Host("app/KXTA00001/app.pkg"), "");
+  ASSERT_EQ(package.OpenLocalFile("/user/app/KXTA00001/app.pkg"), 0);
+  ASSERT_EQ(installed.commit(package), 0);
   EXPECT_EQ(disc.Open("KXTA00001"), kNotSupported);
   const std::string file = ReadFile(copied);
   uint8_t digest[32];

@@ -111,16 +111,18 @@ TEST_F(EngineTest, ListsItsDownloadsInTheOrderOfTheirIds) {
 }
 
 TEST_F(EngineTest, LeavesOutWhatIsNoTask) {
-  for (const int32_t id : {0, -1, -2, 1, 2, 3, 4, 5, 10}) Store(id, StoredSystemUpdate(1));
+  for (const int32_t id : {0, -1, -2, 1, 2, 3, 4, 5, 6, 10}) Store(id, StoredSystemUpdate(1));
   const auto folder = [&](int32_t id) { return StoredTaskFolder(device_, id); };
   Store(2, StoredSystemUpdate(1), {{key::kType, 4}});
   Store(3, StoredSystemUpdate(1), {{key::kSubType, 16 + 5}});
   std::filesystem::resize_file(folder(4) / "d1.pdb", 25);
   std::filesystem::remove(folder(5) / "f0.pdb");
+  std::filesystem::remove(folder(6) / "d1.pdb");
+  ASSERT_EQ(mkfifo((folder(6) / "d1.pdb").c_str(), 0600), 0);
   std::filesystem::rename(folder(10), folder(10).replace_filename("0000000A"));
   const std::string log = CapturedOutput([] { Start(); });
   EXPECT_THAT(List(kAll), ElementsAre(-2, 1));
-  EXPECT_EQ(std::ranges::count(log, '['), 4) << log;
+  EXPECT_EQ(std::ranges::count(log, '['), 5) << log;
 }
 
 TEST_F(EngineTest, RestoresWordsAndProgress) {

@@ -29,6 +29,10 @@ class BitmapTest : public EngineBaseTest {
   std::string Main() const { return ReadFile(Host("a.fbm")); }
   std::string Backup() const { return ReadFile(Host("a.fbm.backup")); }
 
+  struct : OruOutputStream {
+    int32_t Sync() override { return on_sync(); }
+    std::function<int32_t()> on_sync = [] { return 0; };
+  } package_;
   OruFennoxBitmap bitmap_;
 };
 
@@ -45,7 +49,7 @@ TEST_F(BitmapTest, WritesItsFormatTwiceAlsoOverLongerFiles) {
   EXPECT_EQ(bitmap_.enableBlock(8 * kPackageBlock, kPackageBlock), 0);
   EXPECT_EQ(Code(bitmap_.enableBlock(8 * kPackageBlock, 2 * kPackageBlock)), 0x80990004);
   EXPECT_EQ(Code(bitmap_.enableBlock(kPackageBlock, -kPackageBlock)), 0x80990004);
-  ASSERT_EQ(bitmap_.commit(), 0);
+  ASSERT_EQ(bitmap_.commit(package_), 0);
   EXPECT_EQ(Sha256(Main()), "590479e14ae497032292463ce695abb1cdcf254ea6ff7faa367b9364a83f1113");
   EXPECT_EQ(Backup(), Main());
 }
@@ -53,8 +57,8 @@ TEST_F(BitmapTest, WritesItsFormatTwiceAlsoOverLongerFiles) {
 TEST_F(BitmapTest, IsMendedFromItsBackupOrRefused) {
   ASSERT_EQ(Create(9 * kPackageBlock), 0u);
   const std::string good = Main();
-  for (const std::string& damaged :
-       {std::string(good).replace(256, 1, "\xff"), good + "x", std::string()}) {
+  for (const std::string& damaged : {std::string(good).replace(256, 1, "\xff"), good + "x",
+                                     std::string(), std::string(5 << 20, 'x')}) {
     WriteFile(Host("a.fbm"), damaged);
     EXPECT_EQ(Open(), 0u);
     EXPECT_FALSE(bitmap_.IsBlockEnabled(0, kPackageBlock));
@@ -80,40 +84,54 @@ TEST_F(BitmapTest, AFailedCommitIsTriedAgain) {
   bitmap_.enableBlock(0, kPackageBlock);
   std::filesystem::remove(Host("a.fbm.backup"));
   std::filesystem::create_directory(Host("a.fbm.backup"));
-  EXPECT_LT(bitmap_.commit(), 0);
+  EXPECT_LT(bitmap_.commit(package_), 0);
   EXPECT_EQ(Main(), before) << "not without a backup";
   std::filesystem::remove(Host("a.fbm.backup"));
-  EXPECT_EQ(bitmap_.commit(), 0);
+  EXPECT_EQ(bitmap_.commit(package_), 0);
   EXPECT_EQ(Main()[256], '\x80');
 }
 
 TEST_F(BitmapTest, NamesNoBlockBeforeThePackageIsOnTheDisk) {
-  struct : OruOutputStream {
-    int32_t Sync() override { return on_sync(); }
-    std::function<int32_t()> on_sync;
-  } package;
   ASSERT_EQ(Create(1024 * kPackageBlock), 0u);
   ASSERT_EQ(Open(), 0u);
   const std::string empty = Main();
-  std::string committed;
-  {
-    OruFennoxBitmapEnabler enabler(bitmap_, package);
-    int syncs = 0;
-    package.on_sync = [&] {
-      EXPECT_EQ(Backup(), syncs == 0 ? empty : committed);
-      return ++syncs == 2 ? -5 : 0;
-    };
-    for (int block = 0; block < 512; ++block) {
-      ASSERT_EQ(syncs, 0);
-      ASSERT_EQ(enabler.EnableBlock(block * kPackageBlock, kPackageBlock), 0);
-    }
-    committed = Main();
-    EXPECT_EQ(committed.substr(256, 65), std::string(64, '\xff') + '\0');
-    ASSERT_EQ(enabler.EnableBlock(512 * kPackageBlock, kPackageBlock), 0);
-    EXPECT_EQ(enabler.Flush(), -5);
-    EXPECT_EQ(enabler.Flush(), -5);
+  int syncs = 0;
+  package_.on_sync = [&] {
+    EXPECT_EQ(Main(), empty);
+    return ++syncs;
+  };
+  OruFennoxBitmapEnabler enabler(bitmap_, package_);
+  for (int block = 0; block < 512; ++block) {
+    ASSERT_EQ(syncs, 0);
+    ASSERT_EQ(enabler.EnableBlock(block * kPackageBlock, kPackageBlock), 0);
   }
-  EXPECT_EQ(Main(), committed);
+  EXPECT_EQ(Main().substr(256, 65), std::string(64, '\xff') + '\0');
+}
+
+// The kernel tells of lost data only once, and two objects may share the bitmap.
+TEST_F(BitmapTest, WhatASyncHasLostIsMissingForEverybody) {
+  ASSERT_EQ(Create(9 * kPackageBlock), 0u);
+  ASSERT_EQ(Open(), 0u);
+  bool fails = false;
+  package_.on_sync = [&] { return std::exchange(fails, false) ? -5 : 0; };
+  OruFennoxBitmapEnabler first(bitmap_, package_), second(bitmap_, package_);
+  first.EnableBlock(0, kPackageBlock);
+  ASSERT_EQ(first.Flush(), 0);
+  first.EnableBlock(kPackageBlock, kPackageBlock);
+  fails = true;
+  EXPECT_EQ(first.Flush(), -5);
+  EXPECT_TRUE(second.IsEnabledBlock(0, kPackageBlock));
+  EXPECT_FALSE(second.IsEnabledBlock(kPackageBlock, kPackageBlock));
+  second.EnableBlock(2 * kPackageBlock, kPackageBlock);
+  EXPECT_EQ(second.Flush(), 0);
+  EXPECT_EQ(Main()[256], '\xa0');
+
+  std::filesystem::remove(Host("a.fbm"));
+  std::filesystem::remove(Host("a.fbm.backup"));
+  first.EnableBlock(kPackageBlock, kPackageBlock);
+  fails = true;
+  EXPECT_EQ(first.Flush(), -5);
+  EXPECT_FALSE(first.IsEnabledBlock(0, kPackageBlock)) << "nobody knows any more";
 }
 
 TEST(BitmapBlockTest, AgreesWithOneFlagForEachBlock) {

@@ -65,7 +65,9 @@ class TitleTest : public Base {
     for (int block = 0; block < 16; ++block) {
       if (bits & 0x8000 >> block) bitmap.enableBlock(block * kPackageBlock, kPackageBlock);
     }
-    ASSERT_EQ(bitmap.commit(), 0);
+    OruOutputStream package;
+    ASSERT_EQ(package.OpenLocalFile("/user/app/KXTA00001/app.pkg"), 0);
+    ASSERT_EQ(bitmap.commit(package), 0);
   }
 
   OruTaskManager& manager() const { return engine_->manager(); }

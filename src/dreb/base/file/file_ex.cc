@@ -25,7 +25,8 @@ int32_t Split(int64_t answer, T* number) {
 
 int32_t OruFileEx::Open(const char* path, uint32_t flags) {
   Close();
-  return Split(kroKernelOpen(path, flags, kMode), &descriptor_);
+  sync_failure_ = 0;
+  return Split(kroKernelOpen(path, flags | platform::kNonBlocking, kMode), &descriptor_);
 }
 
 int32_t OruFileEx::Create(const char* path) {
@@ -92,6 +93,9 @@ int32_t OruFileEx::GetLength(uint64_t& length) const {
   return result;
 }
 
-int32_t OruFileEx::Sync() { return kroKernelFsync(descriptor_); }
+int32_t OruFileEx::Sync() {
+  if (sync_failure_ == 0) sync_failure_ = std::min(kroKernelFsync(descriptor_), 0);
+  return sync_failure_;
+}
 
 }  // namespace oru

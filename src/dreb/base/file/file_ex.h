@@ -17,7 +17,8 @@ class OruFileEx {
   OruFileEx(const OruFileEx&) = delete;
   OruFileEx& operator=(const OruFileEx&) = delete;
 
-  // Both close first. `flags`: platform::OpenFlag.
+  // Both close first. `flags`: platform::OpenFlag. Neither waits for the other end of a pipe that
+  // lies in the file's place.
   int32_t Open(const char* path, uint32_t flags);
   // An empty file to write, in place of one that is there.
   int32_t Create(const char* path);
@@ -40,6 +41,10 @@ class OruFileEx {
   int32_t SeekEnd(int64_t offset);
   int32_t GetPosition(int64_t& position) const;
   int32_t GetLength(uint64_t& length) const;
+  // Forces all that was written to the disk. Once that has failed, it fails until the file is
+  // opened again: the kernel tells of lost data only once, and a later success says nothing of
+  // them. So whoever goes on opens the file anew, and writes again what came since the last good
+  // Sync.
   int32_t Sync();
 
   // This file system can't set blocks aside.
@@ -48,6 +53,7 @@ class OruFileEx {
 
  private:
   int32_t descriptor_ = -1;  // which the kernel refuses with the code above
+  int32_t sync_failure_ = 0;
 };
 
 }  // namespace oru
