@@ -1,6 +1,7 @@
 #include "dreb_activities/activities.h"
 
 #include <initializer_list>
+#include <new>
 
 #include "dreb/engine/tasks/task_fennox.h"
 #include "dreb_activities/download/file_download.h"
@@ -55,7 +56,10 @@ std::initializer_list<Row> RowsOf(KroDrebTaskType type) {
 
 std::unique_ptr<OruAct> CreateActivity(OruTask& task) {
   for (const Row& row : RowsOf(task.getType())) {
-    if (row.variant == task.getVariant()) return std::unique_ptr<OruAct>(row.make(task));
+    if (row.variant != task.getVariant()) continue;
+    std::unique_ptr<OruAct> activity(row.make(task));
+    if (activity == nullptr) throw std::bad_alloc();
+    return activity;
   }
   return nullptr;
 }

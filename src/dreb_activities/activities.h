@@ -11,7 +11,7 @@
 
 namespace oru {
 
-// Null for a task that has none, and without memory.
+// Null for a task that has none. Without memory it throws std::bad_alloc.
 std::unique_ptr<OruAct> CreateActivity(OruTask& task);
 
 }  // namespace oru

@@ -37,6 +37,9 @@ int32_t OruAct::execute() {
   const int32_t result =
       prepared < 0 ? prepared : kro::Json::OrNoMemory(kNoMemory, [this] { return mainProcess(); });
   postProcess();
+  // Whatever the attempt has fetched is fetched again by the next one, so they must not go on for
+  // ever. An activity without retries waits for its next turn.
+  if (result == kNoMemory && getRetryCount() > 0) requeue_on_error_ = false;
   if (prepared < 0) return prepared;
   if (result < 0) return cancel_.isCancelled() ? kCanceled : result;
   requeue_on_error_ = false;

@@ -8,9 +8,9 @@
 
 #include "dreb/base/cancel.h"
 #include "dreb/base/dreb_error.h"
-#include "dreb/base/param/param_extraction.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/tasks/task.h"
+#include "dreb/task_types/stored_values.h"
 
 namespace oru {
 
@@ -33,9 +33,9 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   explicit OruAct(OruTask& task) : task_(task) {}
 
   // The three steps; the last always, the second unless the first failed. One that runs out of
-  // memory fails with kNoMemory. A failure of the second is kCanceled after a cancel, its success
-  // 0. The activity hears its task only during this call, so it is whole whenever it does; an
-  // earlier cancel arrives before the first step.
+  // memory fails with kNoMemory, which counts against the retries if there are any. A failure of
+  // the second is kCanceled after a cancel, its success 0. The activity hears its task only during
+  // this call, so it is whole whenever it does; an earlier cancel arrives before the first step.
   int32_t execute();
   void cancel();
 
@@ -50,13 +50,17 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   void transferProgressed(const OruTaskProgressEx& sample) { task_.transferProgressed(sample); }
   void transferEnded(const OruTaskProgressEx& sample) { task_.transferEnded(sample); }
 
-  // One of the task's stored values, of any type that dreb/base/param knows. From any thread.
+  // One of the task's stored values, of any type that dreb/base/param knows; a number may have been
+  // stored in 4 or 8 bytes. From any thread.
   int32_t getValue(OruParamKey key, auto& value) const {
-    return OruParamExtraction::get(task_.id(), key, value);
+    return StoredValues(task_.id()).Read(key, value);
   }
   template <typename T>
   int32_t getValue(OruParamKey key, T& value, std::type_identity_t<T> if_missing) const {
-    return OruParamExtraction::get(task_.id(), key, value, if_missing);
+    const int32_t result = getValue(key, value);
+    if (result != kParamNotFound) return result;
+    value = if_missing;
+    return 0;
   }
   int32_t getValue(OruParamKey key, OruTaskContentId& id) const;
   int32_t setValue(OruParamKey key, const auto& value) const {

@@ -1,9 +1,21 @@
 // The task manager's threads, and what decides which task they take.
+#include <algorithm>
+
 #include "dreb/base/ut.h"
 #include "dreb/engine/act.h"
 #include "dreb/engine/tasks/task_manager.h"
 
 namespace oru {
+namespace {
+
+constexpr struct {
+  KroDrebTaskType type;
+  size_t count;
+} kFirstExecutors[] = {{KRO_DREB_TASK_TYPE_UPLOAD, 1},
+                       {KRO_DREB_TASK_TYPE_DOWNLOAD, 5},
+                       {KRO_DREB_TASK_TYPE_FENNOX, 1}};
+
+}  // namespace
 
 void OruTaskManager::SetActivityFactory(ActivityFactory factory) {
   base::Lock hold(mutex_);
@@ -25,22 +37,35 @@ int32_t OruTaskManager::StartExecutors() {
   base::Lock hold(mutex_);
   if (stopped_ || !factory_) return kNotInitialized;
   if (started_) return kAlreadyInitialized;
-  for (platform::Thread& executor : executors_) {
-    const auto work = [this, uploads = &executor == executors_] { Execute(uploads); };
-    if (!executor.joinable() && executor.Start("KroDrebWorkerThread", work) != 0) return kFailed;
+  for (const auto& [type, count] : kFirstExecutors) {
+    while (executor_counts_[type] < count) {
+      if (const int32_t error = AddExecutor(type); error < 0) return error;
+    }
   }
   started_ = true;
   return 0;
 }
 
+int32_t OruTaskManager::AddExecutor(KroDrebTaskType type) {
+  platform::Thread& executor = executors_.emplace_back();
+  if (executor.Start("KroDrebWorkerThread", [this, type] { Execute(type); }) != 0) {
+    executors_.pop_back();
+    return kFailed;
+  }
+  ++executor_counts_[type];
+  return 0;
+}
+
 void OruTaskManager::StopExecutors() {
+  std::list<platform::Thread> executors;
   {
     base::Lock hold(mutex_);
     stopped_ = true;
+    executors.swap(executors_);
     changed_.NotifyAll();
   }
   ForEach([](OruTask& task) { task.Interrupt(); });
-  for (platform::Thread& executor : executors_) executor.Join();
+  for (platform::Thread& executor : executors) executor.Join();
 }
 
 bool OruTaskManager::HasExecutors() const {
@@ -48,8 +73,8 @@ bool OruTaskManager::HasExecutors() const {
   return started_ && !stopped_;
 }
 
-void OruTaskManager::Execute(bool uploads) {
-  while (const std::shared_ptr<OruTask> task = Fetch(uploads)) {
+void OruTaskManager::Execute(KroDrebTaskType type) {
+  while (const std::shared_ptr<OruTask> task = Fetch(type)) {
     task->execute();
     WithEntry(task->id(), [](Entry& entry) {
       entry.fetched = false;
@@ -60,19 +85,33 @@ void OruTaskManager::Execute(bool uploads) {
 }
 
 // Null when the engine ends. Turns go round, so a task that keeps coming back starves no other.
-std::shared_ptr<OruTask> OruTaskManager::Fetch(bool uploads) {
+std::shared_ptr<OruTask> OruTaskManager::Fetch(KroDrebTaskType type) {
   base::Lock hold(mutex_);
-  for (; !stopped_ && !OruUT::isShutdownRequested(); changed_.Wait(mutex_)) {
+  while (!stopped_ && !OruUT::isShutdownRequested()) {
     Entry* next = nullptr;
+    size_t at_work = 1;  // with the next
+    platform::Deadline first_rest_end = platform::kNever;
     for (auto& [id, entry] : tasks_) {
-      const bool ready = !entry.fetched && entry.fetch_locks == 0 &&
-                         entry.task->getState() == KRO_DREB_TASK_STATE_WAITING &&
-                         (entry.task->getType() == KRO_DREB_TASK_TYPE_UPLOAD) == uploads;
-      if (ready && (next == nullptr || entry.last_turn < next->last_turn)) next = &entry;
+      if (entry.task->getType() != type) continue;
+      at_work += entry.fetched;
+      if (entry.fetched || entry.fetch_locks > 0 ||
+          entry.task->getState() != KRO_DREB_TASK_STATE_WAITING) {
+        continue;
+      }
+      if (const auto rest_end = entry.task->getRestEnd(); rest_end > platform::Now()) {
+        first_rest_end = std::min(first_rest_end, rest_end);
+      } else if (next == nullptr || entry.last_turn < next->last_turn) {
+        next = &entry;
+      }
     }
-    if (next == nullptr) continue;
+    if (next == nullptr) {
+      changed_.WaitUntil(mutex_, first_rest_end);
+      continue;
+    }
     next->fetched = true;
     next->last_turn = ++turns_;
+    // One is left for the next game. If it can't be had, that waits until another game has ended.
+    if (type == KRO_DREB_TASK_TYPE_FENNOX && at_work == executor_counts_[type]) AddExecutor(type);
     return next->task;
   }
   return nullptr;

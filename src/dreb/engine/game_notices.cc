@@ -37,6 +37,10 @@ int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBoot
   CommandDisc(boot, &OruBdCopy::StartGameCopy);
   if (const auto task = FindFennox(title_id)) {
     task->TellGameListener(&IOruGameListener::GameWillStart, title_id);
+    WithEntry(task->id(), [](Entry& entry) {
+      entry.task->EndRest();
+      return 0;
+    });
     task->WaitForFennox(HasExecutors());
   }
   return 0;

@@ -29,16 +29,22 @@ class StoredValues {
 
   int32_t result() const { return result_; }
 
- private:
-  int32_t Read(OruParamKey key, orustring& text) const { return reader_.get(key, text); }
-  // A 32-bit number that is stored in 8 bytes is cut; a bool is true for exactly 1.
+  // Any type that OruParamExtraction knows. A 32-bit number that is stored in 8 bytes is cut; a
+  // bool is true for exactly 1. After a failure, which is not remembered, `value` is as it was.
   template <typename T>
-  int32_t Read(OruParamKey key, T& number) const {
-    uint64_t stored = 0;
-    const int32_t result = reader_.get(key, stored);
-    if (result == 0) number = static_cast<T>(std::is_same_v<T, bool> ? stored == 1 : stored);
-    return result;
+  int32_t Read(OruParamKey key, T& value) const {
+    if (result_ < 0) return result_;
+    if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
+      uint64_t stored = 0;
+      const int32_t result = reader_.get(key, stored);
+      if (result == 0) value = static_cast<T>(std::is_same_v<T, bool> ? stored == 1 : stored);
+      return result;
+    } else {
+      return reader_.get(key, value);
+    }
   }
+
+ private:
   void Remember(int32_t result) {
     if (result_ == 0) result_ = result;
   }

@@ -24,6 +24,7 @@ TEST_F(RunTest, TheResultOfTheActivityDecides) {
                {kStopQuietly, true, kStopped, 1, 0},
                {kCanceled, false, kStopped, 1, 0},
                {kBadData, true, kWaiting, 1, 0},
+               {kNoMemory, true, kStopped, 3, kNoMemory},
                {kBadData, false, kStopped, 3, kBadData}};
   for (size_t i = 0; i < std::size(cases); ++i) Store(1 + i);
   Start();
@@ -39,6 +40,47 @@ TEST_F(RunTest, TheResultOfTheActivityDecides) {
     EXPECT_EQ(engine_->StatusOf(id).state, c.state);
     EXPECT_EQ(engine_->StatusOf(id++).error, c.error);
   }
+}
+
+TEST_F(RunTest, WithoutMemoryForItsActivityATaskWaits) {
+  Store(1);
+  Start();
+  manager().SetActivityFactory([](OruTask&) -> std::unique_ptr<OruAct> { throw std::bad_alloc(); });
+  EXPECT_EQ(engine_->Run(1).state, kWaiting);
+  EXPECT_EQ(engine_->StatusOf(1).error, 0);
+}
+
+TEST_F(RunTest, AnAttemptThatCameFurtherCostsNoRetry) {
+  Store(1);
+  Start();
+  const SkippedPauses no_pauses;
+  script_.retries = 2;
+  script_.work = [&](ScriptedActivity& act) {
+    const uint64_t reached = std::min(script_.attempts.load(), 10);
+    act.transferProgressed({1000, reached, 1000, reached, 0, 1});
+    return act.NoRequeue(kBadData);
+  };
+  EXPECT_EQ(engine_->Run(1).error, kBadData);
+  EXPECT_EQ(script_.attempts, 12);
+}
+
+TEST_F(RunTest, ATaskRestsLongerAfterEachFailureUntilItIsStarted) {
+  using std::chrono::milliseconds;
+  Store(1);
+  Start();
+  script_.work = [](auto&) { return kBadData; };
+  manager().StartExecutors();
+  for (int attempts = 1; attempts <= 5; ++attempts) {
+    const milliseconds rest(100 << (attempts - 1));
+    ASSERT_TRUE(AwaitTimedWait(rest / 2, rest));
+    EXPECT_EQ(script_.attempts, attempts);
+    platform::PassTime(rest);
+  }
+  ASSERT_TRUE(Eventually([&] { return script_.attempts == 6; }));
+  ASSERT_TRUE(AwaitTimedWait(milliseconds(1600)));
+  manager().startDownloadTask(1);
+  EXPECT_TRUE(AwaitTimedWait(milliseconds(1), milliseconds(100)));
+  EXPECT_EQ(script_.attempts, 7);
 }
 
 TEST_F(RunTest, AFreshActivityCostsNoRetryAndTheFirstSetsTheirNumber) {
@@ -179,6 +221,26 @@ TEST_F(RunTest, FiveDownloadsAndOneUploadRunAtOnce) {
   EXPECT_EQ(engine_->StatusOf(9).state, kWaiting);
   manager().AbortAllTasks();
   for (int32_t id = 1; id <= 9; ++id) EXPECT_TRUE(Reaches(id, kStopped));
+  engine_.reset();
+}
+
+// They last as long as their games, and may only wait.
+TEST_F(RunTest, PlayWhileInstallingTakesNoTurnOfADownloadNorWaitsForOne) {
+  for (int32_t id = 1; id <= 25; ++id) {
+    Store(id, {{key::kType, id <= 20 ? KRO_DREB_TASK_TYPE_FENNOX : KRO_DREB_TASK_TYPE_DOWNLOAD}});
+  }
+  Start();
+  Inbox<int32_t> running;
+  script_.work = [&](ScriptedActivity& act) {
+    running.Put(act.task().id());
+    return act.WorkUntilCanceled();
+  };
+  EXPECT_EQ(manager().StartExecutors(), 0);
+  EXPECT_THAT(running.Next(25), testing::SizeIs(25));
+  manager().stopDownloadTask(7);
+  ASSERT_TRUE(Reaches(7, kStopped));
+  manager().startDownloadTask(7);
+  EXPECT_THAT(running.Next(1), ElementsAre(7));
   engine_.reset();
 }
 

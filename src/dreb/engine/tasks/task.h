@@ -6,11 +6,14 @@
 //   0 or more                        finished
 //   kStopQuietly, kCanceled          stopped, without an error
 //   kRunAnew                         another attempt
-//   a failure, requeueOnError        waiting again
+//   a failure, requeueOnError        waiting again; the next run begins after a rest, which is
+//   twice
+//                                    as long after each such failure in a row
 //   any other failure                another attempt while the first activity's retry count lasts;
-//                                    then stopped with that error
+//                                    then stopped with that error. The count begins anew whenever
+//                                    an attempt has brought the transfer further than those before
 //
-// Attempts are 100 ms apart, and so are runs. What writes to the task's parameters here must not be
+// Attempts are 100 ms apart. What writes to the task's parameters here must not be
 // called while the thread has a reader or a transaction of that task.
 #pragma once
 
@@ -25,6 +28,7 @@
 #include "dreb/task_types/records.h"
 #include "dreb/task_types/task_progress.h"
 #include "dreb/task_types/task_word.h"
+#include "platform/clock.h"
 
 namespace oru {
 
@@ -95,6 +99,11 @@ class OruTask {
   // One run, on this thread; how it ended shows in the state. kRefused while another is under way.
   int32_t execute();
 
+  // Not before then does a task that waits run again by itself.
+  platform::Deadline getRestEnd() const;
+  // For who can't wait that long.
+  void EndRest();
+
   // For the manager, whose start and stop these are.
   int32_t Enqueue();
   int32_t Stop();
@@ -125,7 +134,9 @@ class OruTask {
   // Asks the manager's factory. Null if that has none for this task.
   std::unique_ptr<OruAct> createNewActor();
   Outcome MakeAttempts();
+  uint64_t TotalTransferred() const;
   Outcome Conclude(Outcome outcome);
+  void Rest();
   template <typename Field>
   void SetField(auto value) {
     base::Lock hold(status_mutex_);
@@ -154,6 +165,8 @@ class OruTask {
   KroDrebTaskProgress progress_ GUARDED_BY(status_mutex_);
   OruRestTime item_rest_ GUARDED_BY(status_mutex_);
   OruRestTime total_rest_ GUARDED_BY(status_mutex_);
+  uint32_t rests_ GUARDED_BY(status_mutex_) = 0;  // in a row
+  platform::Deadline rest_end_ GUARDED_BY(status_mutex_);
 };
 
 class OruTaskDownload : public OruTask {

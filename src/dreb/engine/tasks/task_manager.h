@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <list>
 #include <memory>
 #include <string_view>
 
@@ -22,7 +23,7 @@ namespace oru {
 class OruTaskManager {
  public:
   using Tasks = oruvector<std::shared_ptr<OruTask>>;
-  // Null for a task that it has no activity for.
+  // Null for a task that it has no activity for. Without memory it throws std::bad_alloc.
   using ActivityFactory = std::function<std::unique_ptr<OruAct>(OruTask&)>;
   // Sets a new task's values and makes its files; its folder is there.
   using Describe = std::function<int32_t(KroDrebTaskId id, OruParamTransaction& values)>;
@@ -38,8 +39,9 @@ class OruTaskManager {
   void StopExecutors();
 
   // Both are the main system's to call, which holds the disk and has "/user" writable. Five
-  // executors take downloads and play-while-installing tasks, one takes uploads; the task that has
-  // waited longest for a turn comes first. kAlreadyInitialized.
+  // executors take downloads and one takes uploads; the task that has waited longest for a turn
+  // comes first. A play-while-installing task has an executor of its own whenever it is at work: it
+  // lasts as long as its game, most of which it may spend waiting. kAlreadyInitialized.
   void SetActivityFactory(ActivityFactory factory);
   int32_t StartExecutors();
   std::unique_ptr<OruAct> CreateActivity(OruTask& task) const;
@@ -98,8 +100,9 @@ class OruTaskManager {
   void ForEach(const std::function<void(OruTask&)>& work) const;
   KroDrebTaskId NewId() const REQUIRES(folders_mutex_);
   int32_t WithEntry(KroDrebTaskId id, const std::function<int32_t(Entry&)>& work);
-  void Execute(bool uploads);
-  std::shared_ptr<OruTask> Fetch(bool uploads);
+  int32_t AddExecutor(KroDrebTaskType type) REQUIRES(mutex_);
+  void Execute(KroDrebTaskType type);
+  std::shared_ptr<OruTask> Fetch(KroDrebTaskType type);
   void DeleteIfDone(const OruTask& task);
   bool HasExecutors() const;
   void TellTitle(IOruGameListener::Notice notice, std::string_view title_id) const;
@@ -116,7 +119,9 @@ class OruTaskManager {
   uint64_t turns_ GUARDED_BY(mutex_) = 0;
   bool started_ GUARDED_BY(mutex_) = false;
   bool stopped_ GUARDED_BY(mutex_) = false;
-  platform::Thread executors_[6];
+  std::list<platform::Thread> executors_ GUARDED_BY(mutex_);
+  // By type.
+  size_t executor_counts_[KRO_DREB_TASK_TYPE_FENNOX + 1] GUARDED_BY(mutex_) = {};
 };
 
 }  // namespace oru

@@ -1,4 +1,5 @@
 // A task's runs, and what begins and ends them.
+#include <algorithm>
 #include <cinttypes>
 #include <cstdio>
 #include <optional>
@@ -14,6 +15,8 @@ namespace oru {
 namespace {
 
 constexpr uint32_t kPauseMs = 100;
+constexpr std::chrono::milliseconds kFirstRest{100};
+constexpr uint32_t kMostDoublings = 12;  // seven minutes
 
 void LogAttempt(const OruTask& task, const char* what, int32_t retry, int32_t error = 0) {
   char cause[24] = "";
@@ -32,9 +35,7 @@ int32_t OruTask::execute() {
     SetState({KRO_DREB_TASK_STATE_RUNNING});
   }
   const uint64_t began = OruUT::getProcessTime();
-  const Outcome attempted = MakeAttempts();
-  const Outcome outcome = Conclude(attempted);
-  if (attempted.state == KRO_DREB_TASK_STATE_WAITING && !interrupted_) OruUT::sleep(kPauseMs);
+  const Outcome outcome = Conclude(MakeAttempts());
   const uint64_t now = OruUT::getProcessTime();
   platform::Log("Task %08x : %016" PRIu64 "(%" PRIu64
                 " msec) [type=%d,subtype=%d] : ended (state=%d,runstate=%d,error=0x%x)\n",
@@ -48,17 +49,24 @@ std::unique_ptr<OruAct> OruTask::createNewActor() {
   return manager != nullptr ? manager->CreateActivity(*this) : nullptr;
 }
 
+uint64_t OruTask::TotalTransferred() const {
+  base::Lock hold(status_mutex_);
+  return progress_.total_transferred;
+}
+
 OruTask::Outcome OruTask::MakeAttempts() {
   std::optional<int32_t> budget;
   int32_t retries = 0;
+  uint64_t furthest = TotalTransferred();
   while (!canceled_) {
     if (OruUT::isShutdownRequested()) return {KRO_DREB_TASK_STATE_WAITING};
     LogAttempt(*this, "started", retries);
-    bool requeue = false;
+    bool requeue = true;  // also without memory for the activity itself
     const int32_t result = frame::OrNoMemory(kNoMemory, [&] {
       const std::unique_ptr<OruAct> activity = createNewActor();
       if (activity == nullptr) {
         platform::Log("[DREB] Task %08x : no activity\n", id_);
+        requeue = false;
         budget = 0;
         return kBadData;
       }
@@ -76,6 +84,10 @@ OruTask::Outcome OruTask::MakeAttempts() {
       continue;
     }
     if (requeue) return {KRO_DREB_TASK_STATE_WAITING};
+    if (const uint64_t reached = TotalTransferred(); reached > furthest) {
+      furthest = reached;
+      retries = 0;
+    }
     if (retries >= budget.value_or(0)) return {KRO_DREB_TASK_STATE_STOPPED, result};
     ForgetRestTimes();
     OruUT::sleep(kPauseMs);
@@ -97,9 +109,27 @@ OruTask::Outcome OruTask::Conclude(Outcome outcome) {
     }
   }
   cancel_allowed_ = true;
+  outcome.state == KRO_DREB_TASK_STATE_WAITING && !again && !interrupted_ ? Rest() : EndRest();
   SetState(outcome);
   ++ended_runs_;
   return outcome;
+}
+
+// What has just failed would fail again at once.
+void OruTask::Rest() {
+  base::Lock hold(status_mutex_);
+  rest_end_ = platform::After(kFirstRest * (1 << std::min(rests_++, kMostDoublings)));
+}
+
+void OruTask::EndRest() {
+  base::Lock hold(status_mutex_);
+  rests_ = 0;
+  rest_end_ = {};
+}
+
+platform::Deadline OruTask::getRestEnd() const {
+  base::Lock hold(status_mutex_);
+  return rest_end_;
 }
 
 int32_t OruTask::Cancel() {
@@ -134,6 +164,7 @@ int32_t OruTask::Enqueue() {
     return 0;
   }
   canceled_ = false;
+  EndRest();
   return SetState({KRO_DREB_TASK_STATE_WAITING});
 }
 
