@@ -100,13 +100,18 @@ int32_t OruActFennox::Watch() {
 }
 
 int32_t OruActFennox::StartProgress() {
-  uint64_t done = 0, total = 0;
-  if (const int32_t error = context_.ReflectProgress(engine_, done, total); error < 0) return error;
-  progress_ = OruTaskProgressEx{total, done, total, done, 0, kItemCount};
+  if (const int32_t error = Measure(); error < 0) return error;
   calculator_.TransferStarted(*progress_);
   orustring query;
   getCdnQuery(source_, query);
   return reader_.setQueryParam(query);
+}
+
+int32_t OruActFennox::Measure() {
+  uint64_t done = 0, total = 0;
+  const int32_t result = context_.ReflectProgress(engine_, done, total);
+  if (result >= 0) progress_ = OruTaskProgressEx{total, done, total, done, 0, kItemCount};
+  return result;
 }
 
 int32_t OruActFennox::RunPass() {
@@ -132,8 +137,10 @@ int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, int32_t& failures) {
   int32_t result = 0;
   if (synced_[entry.chunk_id] != ORU_FENNOX_LOCUS_LOCAL_FAST) {
     if (const int32_t error = package_.OpenLocalFile(destination_.c_str()); error < 0) return error;
-    result =
-        OruFennoxUT::TransferChunk(entry, condition_, block_, context_, *progress_, calculator_);
+    bool brought_blocks = false;
+    result = TransferMissing(entry, brought_blocks);
+    if (brought_blocks) failures = 0;
+    if (result == kRunAnew || result == kCanceled) return 0;  // RunPass waits for the pause's end
   }
   if (result >= 0) {
     failures = 0;
@@ -151,6 +158,20 @@ int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, int32_t& failures) {
   condition_.Wait(platform::After(kPause),
                   [](RunFlags now) { return now.Interrupted() || !now.game_running; });
   return 0;
+}
+
+int32_t OruActFennox::TransferMissing(const KroFennoxToDo& entry, bool& brought_blocks) {
+  uint64_t before = 0, after = 0;
+  bitmap_.GetBits(before);
+  const int32_t result =
+      OruFennoxUT::TransferChunk(entry, condition_, block_, context_, *progress_, calculator_);
+  if (result >= 0) return result;
+  // What has arrived is saved while its file is open. What can't be saved is missing again.
+  context_.Flush();
+  bitmap_.GetBits(after);
+  brought_blocks = after > before;
+  Measure();
+  return result;
 }
 
 int32_t OruActFennox::FennoxContext::SetDone(uint16_t chunk_id, int8_t locus,

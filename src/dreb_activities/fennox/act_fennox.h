@@ -2,8 +2,9 @@
 // type whose source is local it fetches nothing, and only keeps the engine for the game to ask.
 //
 // A pass ends when nothing is left, on a cancel, when the game's wishes change, and after five
-// failures in a row while the game is not running. Once the transfer has begun, the run ends
-// without an error whatever happens.
+// failures in a row while the game is not running. Neither a pause nor a connection that breaks
+// after it has brought something is a failure. Once the transfer has begun, the run ends without an
+// error whatever happens.
 #pragma once
 
 #include <cstdint>
@@ -50,8 +51,10 @@ class OruActFennox final : public OruActFennoxBase,
   int32_t restoreToDoList();
   int32_t StoreScenario(OruFennoxToDoList& list);
   int32_t StartProgress();
+  int32_t Measure();
   int32_t RunPass();
   int32_t Fetch(const KroFennoxToDo& entry, int32_t& failures);
+  int32_t TransferMissing(const KroFennoxToDo& entry, bool& brought_blocks);
 
   void TaskFennoxSuspended() override { condition_.Set(&RunFlags::suspended, true); }
   void TaskFennoxResumed() override { condition_.Set(&RunFlags::suspended, false); }

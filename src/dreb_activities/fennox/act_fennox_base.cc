@@ -1,6 +1,7 @@
 #include "dreb_activities/fennox/act_fennox_base.h"
 
 #include "base/scope_exit.h"
+#include "common_lib/frame/no_memory.h"
 #include "dreb/base/ut.h"
 #include "dreb/engine/app_ut.h"
 #include "dreb/fennox/fennox_ut.h"
@@ -48,7 +49,8 @@ int32_t OruActFennoxBase::Serve(IOruFennoxEtaCalculator& calculator) {
   int32_t result = 0;
   while (!OruUT::isShutdownRequested()) {
     condition_.Set(&RunFlags::modified, false);
-    result = Watch();
+    // A game keeps its engine also while memory is short.
+    result = frame::OrNoMemory(kNoMemory, [this] { return Watch(); });
     if (!AwaitNextWatch(result >= 0)) break;
   }
   return result;
