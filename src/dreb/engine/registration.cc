@@ -6,6 +6,7 @@
 
 #include "common_lib/json/no_memory.h"
 #include "dreb/base/file/file_ut.h"
+#include "dreb/base/file/task_path.h"
 #include "dreb/base/http/http_url.h"
 #include "dreb/bdcopy/bd_copy.h"
 #include "dreb/engine/jobs/job_truncate.h"
@@ -92,11 +93,13 @@ orustring InTaskFolder(KroDrebTaskId id, const char* name) {
   return path;
 }
 
+// Adds the file to `made` only if there was none: it may be that of another task.
 int32_t MakeTemporaryFile(const KroDrebDownloadItemParam& item, oruvector<orustring>& made) {
   const char* suffix = OruHttpUrl::IsWeb(item.url) ? ".net.temp" : ".bd.temp";
-  const char* path = made.emplace_back(orustring(item.save_path) + suffix).c_str();
-  const int32_t result = OruFileUT::truncate(path, item.size);
-  return result < 0 ? result : OruFileUT::SyncDirectory(OruUT::getDirName(path).c_str());
+  const orustring path = orustring(item.save_path) + suffix;
+  if (!OruTaskPath::isExist(path.c_str())) made.push_back(path);
+  const int32_t result = OruFileUT::truncate(path.c_str(), item.size);
+  return result < 0 ? result : OruFileUT::SyncDirectory(OruUT::getDirName(path.c_str()).c_str());
 }
 
 // A task outlasts a power cut, so its files must.

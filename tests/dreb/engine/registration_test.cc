@@ -69,6 +69,9 @@ TEST_F(RegistrationTest, AFailureLeavesNothing) {
   items_[1].save_path = "/user/no_folder/b";
   EXPECT_LT(RegisterUpdate(), 0);
   EXPECT_TRUE(is_empty(Host("update")));
+  WriteFile(Host("update/a.net.temp"), "another task's");
+  EXPECT_LT(RegisterUpdate(), 0);
+  EXPECT_TRUE(ReadFile(Host("update/a.net.temp")).starts_with("another task's"));
   items_[1] = {"/mnt/usb/b", "/user/update/b", 1, 0, 0};
   EXPECT_EQ(RegisterUpdate(), kBadArgument) << "two kinds of source";
   items_[1] = {items_[0].url, "/user/update/b", UINT64_MAX - 50, 0, 0};
