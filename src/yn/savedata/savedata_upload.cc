@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cstring>
 #include <map>
+#include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "base/mutex.h"
 #include "common_lib/frame/instance.h"
-#include "http/client/http.h"
+#include "http/client/exchange.h"
 #include "http/client/web_contexts.h"
 #include "platform/deployment.h"
 
@@ -36,41 +38,63 @@ class Client {
     kroHttpSetConnectTimeOut(settings, 30 * kSecond);
     kroHttpSetSendTimeOut(settings, 120 * kSecond);
     kroHttpSetRecvTimeOut(settings, 120 * kSecond);
+    kroHttpSetExchangeTimeOut(settings, 3600 * kSecond);
+    kroHttpSetHttpsOnly(settings, 1);
     connection_ = kroHttpCreateConnectionWithURL(settings, url_.c_str(), 0);
     return std::min(connection_, 0);
   }
 
-  void Terminate() { contexts_.Close(); }
+  void Terminate() {
+    {
+      base::Lock hold(mutex_);
+      uploads_.clear();
+    }
+    contexts_.Close();
+  }
 
-  int32_t CreateRequest() const {
-    return kroHttpCreateRequestWithURL(connection_, KRO_HTTP_METHOD_POST, url_.c_str(), 0);
+  // Returns the id of the upload's request.
+  int32_t CreateUpload() {
+    auto upload = std::make_unique<Upload>();
+    const int32_t result = upload->exchange.Adopt(
+        kroHttpCreateRequestWithURL(connection_, KRO_HTTP_METHOD_POST, url_.c_str(), 0), 0);
+    if (result < 0) return result;
+    const int32_t id = upload->exchange.id();
+    base::Lock hold(mutex_);
+    uploads_.emplace(id, std::move(upload));
+    return id;
+  }
+
+  int32_t DeleteUpload(int32_t request) {
+    base::Lock hold(mutex_);
+    return uploads_.erase(request) != 0 ? 0 : http::kBadId;
   }
 
   void ExpectIcon(int32_t request, uint64_t size) {
     base::Lock hold(mutex_);
-    icon_left_[request] = size;
+    if (const auto upload = uploads_.find(request); upload != uploads_.end()) {
+      upload->second->icon_left = size;
+    }
   }
 
   // Whether the icon is whole with these bytes.
   bool CountIcon(int32_t request, uint32_t size) {
     base::Lock hold(mutex_);
-    const auto left = icon_left_.find(request);
-    if (left == icon_left_.end() || (left->second -= size) != 0) return false;
-    icon_left_.erase(left);
-    return true;
-  }
-
-  void Forget(int32_t request) {
-    base::Lock hold(mutex_);
-    icon_left_.erase(request);
+    const auto upload = uploads_.find(request);
+    if (upload == uploads_.end() || upload->second->icon_left == 0) return false;
+    return (upload->second->icon_left -= size) == 0;
   }
 
  private:
+  struct Upload {
+    http::Exchange exchange;
+    uint64_t icon_left = 0;
+  };
+
   http::WebContexts contexts_;
   std::string url_;
-  int32_t connection_ = 0;
+  int32_t connection_ = 0;  // of all uploads
   base::Mutex mutex_;
-  std::map<int32_t, uint64_t> icon_left_ GUARDED_BY(mutex_);  // by request
+  std::map<int32_t, std::unique_ptr<Upload>> uploads_ GUARDED_BY(mutex_);  // by request
 };
 
 // Without a start there is no connection, and so no request.
@@ -88,14 +112,11 @@ int32_t kroNetHttpXmlAppCreateClient() { return 1; }
 int32_t kroNetHttpXmlAppDeleteClient() { return 0; }
 
 int32_t kroNetHttpXmlCreateTransaction() {
-  return TheClient::With({}, [](Client& client) { return client.CreateRequest(); });
+  return TheClient::With({}, [](Client& client) { return client.CreateUpload(); });
 }
 
 int32_t kroNetHttpXmlDeleteTransaction(int32_t request) {
-  return TheClient::With({}, [&](Client& client) {
-    client.Forget(request);
-    return kroHttpDeleteRequest(request);
-  });
+  return TheClient::With({}, [&](Client& client) { return client.DeleteUpload(request); });
 }
 
 int32_t kroNetHttpXmlAbortTransaction(int32_t request) { return kroHttpAbortRequest(request); }

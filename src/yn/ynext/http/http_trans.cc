@@ -12,7 +12,7 @@ namespace {
 constexpr int32_t kKeepAlive = 1;
 constexpr uint32_t kDrainSize = 32768;
 
-// Keeps an id, and passes a failure on.
+// Keeps the id of a connection, and passes a failure on.
 int32_t Keep(int32_t result, int32_t* id) {
   if (result > 0) *id = result;
   return std::min(result, 0);
@@ -26,7 +26,7 @@ int32_t HttpTrans::Open(const HttpTemplate& tmpl, HttpConnectionPool* pool, auto
   KRO_YN_ASSERT(tmpl.IsInit());
   pool_ = pool;
   int32_t result = connect();
-  if (result == 0) result = Keep(create_request(), &request_);
+  if (result == 0) result = exchange_.Adopt(create_request(), pool == nullptr ? connection_ : 0);
   if (result < 0) Destroy();
   return result;
 }
@@ -66,19 +66,18 @@ int32_t HttpTrans::Init(const HttpTemplate& tmpl, HttpConnectionPool* pool, int3
 }
 
 void HttpTrans::Destroy() {
-  if (request_ != 0) kroHttpDeleteRequest(request_);
+  exchange_.Close();
   if (connection_ != 0 && pool_ != nullptr) pool_->ReleaseConnection(connection_);
-  if (connection_ != 0 && pool_ == nullptr) kroHttpDeleteConnection(connection_);
-  request_ = connection_ = 0;
+  connection_ = 0;
   pool_ = nullptr;
 }
 
 int32_t HttpTrans::SetRequestHeader(const char* name, const char* value) {
-  return kroHttpAddRequestHeader(request_, name, value, KRO_HTTP_HEADER_OVERWRITE);
+  return kroHttpAddRequestHeader(exchange_.id(), name, value, KRO_HTTP_HEADER_OVERWRITE);
 }
 
 int32_t HttpTrans::AddRequestHeader(const char* name, const char* value) {
-  return kroHttpAddRequestHeader(request_, name, value, KRO_HTTP_HEADER_ADD);
+  return kroHttpAddRequestHeader(exchange_.id(), name, value, KRO_HTTP_HEADER_ADD);
 }
 
 int32_t HttpTrans::SetRequestContentType(const char* type) {
@@ -88,14 +87,16 @@ int32_t HttpTrans::SetRequestContentType(const char* type) {
 
 int32_t HttpTrans::SetRequestContentLength(uint64_t length) {
   KRO_YN_ASSERT(IsInit());
-  return Report(kroHttpSetRequestContentLength(request_, length));
+  return Report(kroHttpSetRequestContentLength(exchange_.id(), length));
 }
 
 int32_t HttpTrans::SetTimeout(const TimeoutParam& timeouts) {
   for (const auto& [set, timeout] : {std::pair(&kroHttpSetConnectTimeOut, timeouts.connect),
                                      std::pair(&kroHttpSetSendTimeOut, timeouts.send),
-                                     std::pair(&kroHttpSetRecvTimeOut, timeouts.receive)}) {
-    if (const int32_t result = timeout != 0 ? set(request_, timeout) : 0; result < 0) return result;
+                                     std::pair(&kroHttpSetRecvTimeOut, timeouts.receive),
+                                     std::pair(&kroHttpSetExchangeTimeOut, timeouts.exchange)}) {
+    if (const int32_t result = timeout != 0 ? set(exchange_.id(), timeout) : 0; result < 0)
+      return result;
   }
   return 0;
 }
@@ -104,38 +105,39 @@ int32_t HttpTrans::SetTimeout(const TimeoutParam& timeouts) {
 int32_t HttpTrans::Call(Handle* handle, auto call) {
   KRO_YN_ASSERT(IsInit());
   return Report(CallCancelable(
-      handle, [this] { kroHttpAbortRequest(request_); }, call));
+      handle, [this] { kroHttpAbortRequest(exchange_.id()); }, call));
 }
 
 int32_t HttpTrans::SendRequest(Handle* handle, const void* data, uint32_t size) {
-  return Call(handle, [&] { return std::min(kroHttpSendRequest(request_, data, size), 0); });
+  return Call(handle, [&] { return exchange_.Send(data, size); });
 }
 
 int32_t HttpTrans::GetResponseStatusCode(Handle* handle, int32_t* status) {
-  return Call(handle, [&] { return kroHttpGetStatusCode(request_, status); });
+  return Call(handle, [&] { return exchange_.GetStatus(status); });
 }
 
 int32_t HttpTrans::GetResponseContentLength(Handle* handle, bool* known, uint64_t* length) {
   int32_t type;
   const int32_t result =
-      Call(handle, [&] { return kroHttpGetResponseContentLength(request_, &type, length); });
+      Call(handle, [&] { return kroHttpGetResponseContentLength(exchange_.id(), &type, length); });
   if (result == 0) *known = type == KRO_HTTP_CONTENTLEN_EXIST;
   return result;
 }
 
 int32_t HttpTrans::RecvResponse(Handle* handle, void* buffer, uint32_t size, uint32_t* received) {
   uint32_t total = 0;
-  const auto read = [&](void* into, uint32_t room) {
-    const int32_t count = Call(handle, [&] { return kroHttpReadData(request_, into, room); });
-    total += std::max(count, 0);
-    return count;
-  };
   int32_t result;
   if (buffer != nullptr && size > 0) {
-    result = read(buffer, size);
+    result = Call(handle, [&] { return exchange_.Read(buffer, size); });
+    total = std::max(result, 0);
   } else if (const Buffer scratch = AllocateBuffer(allocator_, kDrainSize)) {
-    do result = read(scratch.get(), kDrainSize);
-    while (result > 0);
+    const auto drop = [&](std::string_view piece) {
+      total += piece.size();
+      return 0;
+    };
+    result = Call(handle, [&] {
+      return exchange_.ReadBody({scratch.get(), kDrainSize}, {UINT64_MAX, 0}, drop);
+    });
   } else {
     result = Report(allocator_->no_memory_error);
   }

@@ -9,6 +9,7 @@
 
 #include <cstdint>
 
+#include "http/client/exchange.h"
 #include "yn/ynext/handle/stream.h"
 #include "yn/ynext/http/http_template.h"
 
@@ -18,11 +19,13 @@ class HttpConnectionPool;
 
 class HttpTrans : public StreamReader, public StreamWriter {
  public:
-  // Microseconds; 0 leaves one as it is.
+  // Microseconds; 0 leaves one as it is. `exchange` is for all of it, from the first send to the
+  // last byte of the response.
   struct TimeoutParam {
     uint32_t connect;
     uint32_t receive;
     uint32_t send;
+    uint32_t exchange = 0;
   };
 
   explicit HttpTrans(const KroYnAllocatorEx* allocator) : allocator_(allocator) {}
@@ -41,7 +44,7 @@ class HttpTrans : public StreamReader, public StreamWriter {
                const char* scheme, const char* host, uint16_t port, const char* path,
                uint64_t content_length);
   void Destroy();
-  bool IsInit() const { return request_ != 0; }
+  bool IsInit() const { return exchange_.id() != 0; }
 
   // In place of the lines of that name; beside them.
   int32_t SetRequestHeader(const char* name, const char* value);
@@ -72,9 +75,10 @@ class HttpTrans : public StreamReader, public StreamWriter {
   int32_t Report(int32_t result);
 
   const KroYnAllocatorEx* const allocator_;
+  // Null if the exchange owns its connection.
   HttpConnectionPool* pool_ = nullptr;
   int32_t connection_ = 0;
-  int32_t request_ = 0;
+  http::Exchange exchange_;
 };
 
 }  // namespace kro::yn
