@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/byte_writer.h"
 #include "base/text.h"
 #include "http/cookie/domain.h"
 #include "platform/log.h"
@@ -104,7 +105,7 @@ void CookieJar::Insert(const Cookie& cookie) {
   const StoredCookie& added = fresh.front().cookies.emplace_back(cookie, memory_);
 
   base::Lock lock(mutex_);
-  if (!limits_.Admit(cookie)) return;
+  if (!limits_.Admit(cookie) || added.size() > most_size_) return;
   if (!HasRoom(added.size())) EvictDomains();
   if (!HasRoom(added.size())) return;
   const auto domain = std::ranges::find(domains_, fresh.front().name, &Domain::name);
@@ -117,8 +118,15 @@ void CookieJar::Insert(const Cookie& cookie) {
   }
   total_size_ += added.size();
   number_++;
+  while (total_size_ > most_size_) RemoveOldest();
   peak_total_size_ = std::max(peak_total_size_, total_size_);
   peak_number_ = std::max(peak_number_, number_);
+}
+
+void CookieJar::RemoveOldest() {
+  Cookies& cookies = domains_.front().cookies;
+  Remove(cookies, cookies.begin());
+  if (cookies.empty()) domains_.pop_front();
 }
 
 bool CookieJar::HasRoom(size_t size) const {
@@ -170,14 +178,14 @@ bool CookieJar::CreateHeader(bool tls, std::string_view host, std::string_view p
 
   const KroRtcTick now = CurrentTick();
   bool any = false;
-  out.clear();
-  for (const Cookie* cookie : order) {
-    if (cookie->IsExpired(now)) continue;
-    if (std::exchange(any, true)) out += "; ";
-    out += cookie->name.value_or("");
-    if (cookie->name && cookie->value) out += '=';
-    out += cookie->value.value_or("");
-  }
+  base::WriteAll(out, [&](base::ByteWriter& text) {
+    any = false;
+    for (const Cookie* cookie : order) {
+      if (cookie->IsExpired(now)) continue;
+      text.Text(std::exchange(any, true) ? "; " : "", cookie->name.value_or(""),
+                cookie->name && cookie->value ? "=" : "", cookie->value.value_or(""));
+    }
+  });
   return any;
 }
 

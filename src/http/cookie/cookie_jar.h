@@ -30,7 +30,10 @@ struct CookieLimits {
 
 class CookieJar {
  public:
-  explicit CookieJar(std::pmr::memory_resource* memory) : memory_(memory), domains_(memory) {}
+  // Whatever the limits say, the jar never grows beyond `most_size`: the oldest cookies go first,
+  // of the domains that are unused longest.
+  explicit CookieJar(std::pmr::memory_resource* memory, size_t most_size = SIZE_MAX)
+      : memory_(memory), most_size_(most_size), domains_(memory) {}
 
   CookieLimits limits() const;
   // Empties the jar, so that nothing in it is beyond the new limit.
@@ -65,11 +68,13 @@ class CookieJar {
 
   bool HasRoom(size_t size) const REQUIRES(mutex_);
   void EvictDomains() REQUIRES(mutex_);
+  void RemoveOldest() REQUIRES(mutex_);
   void MakeRoomIn(Cookies& cookies, const Cookie& added) REQUIRES(mutex_);
   Cookies::iterator Remove(Cookies& cookies, Cookies::iterator cookie) REQUIRES(mutex_);
   void Clear() REQUIRES(mutex_);
 
   std::pmr::memory_resource* const memory_;
+  const size_t most_size_;
   mutable base::Mutex mutex_;
   CookieLimits limits_ GUARDED_BY(mutex_);
   std::pmr::list<Domain> domains_ GUARDED_BY(mutex_);  // the one used last comes last

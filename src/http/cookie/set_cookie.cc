@@ -14,21 +14,25 @@ namespace {
 struct Item {
   std::string_view name;
   OptionalText value;  // none without "="
+  // It begins with the word "secure", which white space or nothing follows. All else in such an
+  // item means nothing.
+  bool is_secure_word;
 
   bool Is(std::string_view word) const { return base::EqualIgnoringCase(name, word); }
-  bool IsSecureWord() const {
-    constexpr std::string_view kWord = "secure";
-    if (!base::StartsWithIgnoringCase(name, kWord)) return false;
-    const std::string_view behind = name.substr(kWord.size(), 1);
-    return behind.empty() ? !value : base::SkipWhiteSpace(behind).empty();
-  }
 };
+
+bool IsSecureWord(std::string_view text) {
+  constexpr std::string_view kWord = "secure";
+  text = base::SkipWhiteSpace(text);
+  return base::StartsWithIgnoringCase(text, kWord) &&
+         base::SkipWhiteSpace(text.substr(kWord.size(), 1)).empty();
+}
 
 Item TakeItem(std::string_view& rest) {
   const std::string_view text = rest.substr(0, rest.find(';'));
   rest.remove_prefix(std::min(text.size() + 1, rest.size()));
   const size_t equals = text.find('=');
-  Item item{base::TrimWhiteSpace(text.substr(0, equals)), std::nullopt};
+  Item item{base::TrimWhiteSpace(text.substr(0, equals)), std::nullopt, IsSecureWord(text)};
   if (equals != text.npos) item.value = base::TrimWhiteSpace(text.substr(equals + 1));
   return item;
 }
@@ -61,7 +65,7 @@ bool ReadAttributes(std::string_view rest, Cookie& cookie) {
   std::optional<KroRtcTick> by_date;
   while (!rest.empty()) {
     const Item item = TakeItem(rest);
-    if (item.IsSecureWord() || (item.Is("secure") && item.value == "")) cookie.secure = true;
+    if (item.is_secure_word || (item.Is("secure") && item.value == "")) cookie.secure = true;
     if (!item.value) continue;
     if (item.Is("Max-Age")) {
       if (const auto expiry = ExpiryByAge(*item.value)) by_age = expiry;
@@ -82,7 +86,7 @@ bool ReadAttributes(std::string_view rest, Cookie& cookie) {
 bool TakeNameAndValue(std::string_view& rest, Cookie& cookie) {
   for (bool first = true; !rest.empty(); first = false) {
     const Item item = TakeItem(rest);
-    if (item.IsSecureWord()) {
+    if (item.is_secure_word) {
       cookie.secure = true;
     } else if (item.value || first) {
       if (!item.name.empty()) cookie.name = item.name;

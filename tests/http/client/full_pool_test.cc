@@ -37,9 +37,7 @@ class FullPoolTest : public ClientTest {
     if (request.starts_with("GET /redirect")) {
       return Response(301, "", "Location: /" + Letters(4000) + "\r\n");
     }
-    if (request.starts_with("GET /echo")) return Response(200, request);
-    const bool sets = request.starts_with("GET /cookie");
-    return Response(200, "plain", sets ? "Set-Cookie: a=" + Letters(4000) + "\r\n" : "");
+    return Response(200, "plain");
   }
 
   ScriptedServer server_{[](Peer& peer) {
@@ -47,18 +45,27 @@ class FullPoolTest : public ClientTest {
   }};
 };
 
-TEST_F(FullPoolTest, ACookieWithoutRoomIsDroppedAndNothingElse) {
-  ASSERT_EQ(kroHttpAddCookie(context_, server_.Url().c_str(), "first=kept", 0), 0);
+TEST_F(FullPoolTest, EachRequestCarriesTheNewestCookiesHoweverManyThereWere) {
+  int asked = 0;
+  ScriptedServer server([&](Peer& peer) {
+    for (std::string request; !(request = peer.ReadRequest()).empty();) {
+      const std::string name = "n" + std::to_string(asked++);
+      peer.Send(
+          Response(200, request, "Set-Cookie: " + name + "=" + Letters(4000) + "; path=/\r\n"));
+    }
+  });
   for (int i = 0; i < 30; i++) {
-    ASSERT_EQ(Get(server_.Url("/cookie" + std::to_string(i) + "/")), "plain") << i;
+    const std::string request = Get(server.Url());
+    for (int newest = std::max(i - 3, 0); newest < i; newest++) {
+      EXPECT_THAT(request, testing::HasSubstr("n" + std::to_string(newest) + "=")) << i;
+    }
   }
   EXPECT_EQ(Get(server_.Url("/gzip")), Letters(50'000));
-  EXPECT_THAT(Get(server_.Url("/echo")), testing::HasSubstr("first=kept"));
 }
 
 TEST_F(FullPoolTest, RedirectsCostOneRequestAndNoMore) { ExpectRecoveryFrom("redirect"); }
 
-TEST_F(FullPoolTest, ARequestGoesWithoutCookiesThatItHasNoRoomFor) {
+TEST_F(FullPoolTest, TheCallersOwnCookiesLeaveRoomForARequest) {
   for (int i = 0; i < 12; i++) {
     const std::string cookie = std::to_string(i) + "=" + Letters(4000);
     ASSERT_EQ(kroHttpAddCookie(context_, server_.Url().c_str(), cookie.c_str(), 0), 0);

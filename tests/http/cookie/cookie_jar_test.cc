@@ -85,6 +85,16 @@ TEST_F(JarTest, FullJarLosesTheTenDomainsUnusedLongest) {
   }
 }
 
+TEST_F(JarTest, AFullShareOfMemoryCostsTheOldestCookieOfTheDomainUnusedLongest) {
+  CookieJar jar(&memory_, 4 * 18);
+  for (const char* cookie : {"a=1", "b=1"}) Set(jar, cookie, Host(10));
+  for (const char* cookie : {"c=1", "d=1", "d=2", "e=1"}) Set(jar, cookie, Host(11));
+  EXPECT_EQ(Get(jar, Host(10)), "b=1");
+  EXPECT_EQ(Get(jar, Host(11)), "d=2; e=1; c=1");
+  Set(jar, "f=" + std::string(100, 'x'), Host(10));
+  EXPECT_EQ(Get(jar, Host(10)), "b=1");
+}
+
 TEST_F(JarTest, DropsWhatIsTooLargeOrWouldEndTheHeaderLine) {
   using namespace std::string_literals;
   const std::string largest = "a=" + std::string(4095, 'x');

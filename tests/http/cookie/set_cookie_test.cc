@@ -42,6 +42,7 @@ TEST(SetCookie, ReadsNameValueAndAttributes) {
       {"a=b; domain=.EXAMPLE.com.", "a|b|.EXAMPLE.com.|/dir/"},
       {"a=b;Secure", "a|b|.www.example.com|/dir/|secure"},
       {"a=b; secure=", "a|b|.www.example.com|/dir/|secure"},
+      {"a=b; Secure =x", "a|b|.www.example.com|/dir/|secure"},
       {"secure; word; a=b", "a|b|.www.example.com|/dir/|secure"},
       {"a=b; secure=1; securely", "a|b|.www.example.com|/dir/"},
       {"", ""},

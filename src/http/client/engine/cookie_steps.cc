@@ -1,6 +1,5 @@
 #include "http/client/engine/cookie_steps.h"
 
-#include <algorithm>
 #include <new>
 #include <utility>
 
@@ -22,13 +21,6 @@ bool MayStore(const Request& request, std::string_view value) {
                                static_cast<uint32_t>(value.size()), argument) == 0;
 }
 
-// The jar's limits know nothing of the pool, of which a request needs most for a gzip decoder.
-bool FitsPool(const Context& context, const Cookie& cookie) {
-  const size_t free = context.pool->GetFreeSize();
-  const size_t for_requests = std::min<size_t>(48 << 10, (free + context.pool->used_bytes()) / 2);
-  return free >= cookie.Length() + for_requests;
-}
-
 }  // namespace
 
 void _kroHttpAddCookieHeader(Request& request) try {
@@ -45,8 +37,8 @@ void _kroHttpAddCookieHeader(Request& request) try {
   // The request goes without them.
 }
 
-int32_t StoreCookies(Request& request) {
-  if (!request.settings.cookies) return 0;
+void StoreCookies(Request& request) try {
+  if (!request.settings.cookies) return;
   CookieJar& jar = request.context.cookies;
   std::string_view rest = request.response_header.text();
   while (const auto value = TakeField(rest, "Set-Cookie")) {
@@ -55,11 +47,10 @@ int32_t StoreCookies(Request& request) {
     std::pmr::string domain(request.context.memory);
     const auto cookie =
         parseCookie(*value, request.connection().host, PathAlone(request.path), domain);
-    if (cookie && limits.Admit(*cookie) && MayStore(request, *value) &&
-        FitsPool(request.context, *cookie))
-      jar.Insert(*cookie);
+    if (cookie && limits.Admit(*cookie) && MayStore(request, *value)) jar.Insert(*cookie);
   }
-  return 0;
+} catch (const std::bad_alloc&) {
+  // The response counts without the rest of them.
 }
 
 void RemoveCookieHeader(Request& request) {

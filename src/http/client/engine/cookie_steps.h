@@ -1,5 +1,5 @@
-// Joins the context's cookies to a request. The engine calls these under the request's lock, and
-// fails the request on a negative result or std::bad_alloc.
+// Joins the context's cookies to a request. The engine calls these under the request's lock. None
+// of them fails: a cookie that there is no memory for is left out.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ namespace http {
 void _kroHttpAddCookieHeader(Request& request);
 
 // After each header from the server, interim ones too; not for a proxy's answer to CONNECT.
-int32_t StoreCookies(Request& request);
+void StoreCookies(Request& request);
 
 // Before the request is repeated with credentials or for a redirect. Leaves a line of the caller.
 void RemoveCookieHeader(Request& request);

@@ -72,7 +72,7 @@ int32_t ReceiveHeader(Request& request, const RequestHead& head) {
 
 int32_t AwaitResponse(Request& request) {
   if (const int32_t result = ReceiveHeader(request, request.Head()); result < 0) return result;
-  if (const int32_t result = StoreCookies(request); result < 0) return result;
+  StoreCookies(request);
   if (request.response.interim()) return kGoOn;
   // Before a redirect can change the method.
   request.body.emplace(request.response, request.method, request.context.memory,

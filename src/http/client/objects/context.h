@@ -1,6 +1,7 @@
 // One service's share of the library: its memory, its caches and its objects.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <memory_resource>
@@ -41,12 +42,18 @@ struct Context {
                                         std::forward<Arguments>(arguments)...);
   }
 
+  // One request may have to carry them all, in the list of its header lines and in the text that it
+  // sends. Apart from that, requests need most for a gzip decoder.
+  static constexpr size_t MostCookies(size_t pool_size) {
+    return (pool_size - std::min<size_t>(48 << 10, pool_size / 2)) / 3;
+  }
+
   const int32_t net_pool;
   const int32_t ssl_context;
   const std::shared_ptr<qam::memory::HeapAllocator> pool;  // epoll handles hold it too
   std::pmr::memory_resource* const memory = pool->resource();
 
-  CookieJar cookies{memory};
+  CookieJar cookies{memory, MostCookies(pool->GetFreeSize())};
   AuthCache credentials{memory};
   RedirectCache redirects{memory};
 
