@@ -1,7 +1,9 @@
 # What ./run and ./test share. Sourced with the repository's root as working folder.
 
-# install_packages run|test: installs what is missing of lab/packages.
+# install_packages run|test: installs what is missing of lab/packages. Ends before that where the lab
+# can have no network.
 install_packages() {
+  lab/network --check
   local command package missing=()
   while read -r command package; do
     [[ $command == run || $command == "$1" ]] || continue
