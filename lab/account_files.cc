@@ -17,10 +17,13 @@ void PutNumber(std::string& record, size_t offset, uint64_t number) {
   for (; number != 0; number >>= 8) record[offset++] = static_cast<char>(number);
 }
 
+// For its owner's eyes only: one of the two files holds a token.
 void Write(const std::filesystem::path& path, const std::string& bytes) {
   std::ofstream file;
   file.exceptions(std::ios::failbit | std::ios::badbit);
   file.open(path, std::ios::binary);
+  using std::filesystem::perms;
+  std::filesystem::permissions(path, perms::owner_read | perms::owner_write);
   file << bytes << std::flush;
 }
 
