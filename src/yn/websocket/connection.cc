@@ -140,21 +140,26 @@ int32_t Connection::Receive(std::span<uint8_t> buffer, KroYnWebSocketMessageType
 
 int32_t Connection::NextMessage(size_t most, MessageStream::Message* message) {
   if (const int32_t aborted = link_.CheckAbort()) return aborted;
+  if (!next_ping_) next_ping_ = NextPing();
   for (;;) {
     if (const int32_t taken = stream_.Take(most, message)) return std::min(taken, 0);
-    const int32_t count = ReceiveSome(stream_.Room(), PingIfDue());
+    const int32_t count = ReceiveSome(stream_.Room(), *next_ping_);
     if (count < 0) return count;
     stream_.Added(count);
+    heard_since_ping_ |= count > 0;
+    if (platform::Now() < *next_ping_) continue;
+
+    // A router that forgets a connection tells nobody, and TCP goes on trying for a quarter of an
+    // hour.
+    if (!heard_since_ping_) return KRO_YN_WEBSOCKET_ERROR_DISCONNECTED;
+    SendFrame(Opcode::kPing, base::AsBytes(kPingPayload));
+    heard_since_ping_ = false;
+    next_ping_ = NextPing();  // only now: the ping may have waited for a large frame
   }
 }
 
-platform::Deadline Connection::PingIfDue() {
-  if (ping_interval_.count() <= 0) return platform::kNever;
-  const platform::Deadline now = platform::Now();
-  if (next_ping_ && now < *next_ping_) return *next_ping_;
-  // The first interval begins with the first receive. No pong is awaited.
-  if (next_ping_) SendFrame(Opcode::kPing, base::AsBytes(kPingPayload));
-  return next_ping_.emplace(now + ping_interval_);
+platform::Deadline Connection::NextPing() const {
+  return ping_interval_.count() > 0 ? platform::After(ping_interval_) : platform::kNever;
 }
 
 int32_t Connection::ReceiveSome(std::span<uint8_t> room, platform::Deadline deadline) {

@@ -57,8 +57,7 @@ class Connection {
   int32_t ReceiveResponse();
 
   int32_t NextMessage(size_t most, MessageStream::Message* message) REQUIRES(receive_lock_);
-  // Returns when the next one is due.
-  platform::Deadline PingIfDue() REQUIRES(receive_lock_);
+  platform::Deadline NextPing() const;
   // How many bytes have come; 0 at the deadline.
   int32_t ReceiveSome(std::span<uint8_t> room, platform::Deadline deadline);
 
@@ -91,7 +90,9 @@ class Connection {
   // Both are held while their side waits; a receiver takes the second for pings and pongs.
   base::Mutex receive_lock_;
   MessageStream stream_ GUARDED_BY(receive_lock_);
+  // There is none before the first receive.
   std::optional<platform::Deadline> next_ping_ GUARDED_BY(receive_lock_);
+  bool heard_since_ping_ GUARDED_BY(receive_lock_) = true;
   base::Mutex send_lock_;
   int32_t send_failure_ GUARDED_BY(send_lock_) = 0;
 };

@@ -43,6 +43,16 @@ bool ListsUpgrade(std::string_view list) {
   return false;
 }
 
+// A proxy may have put a line of its own before the server's. All of them are one list.
+int32_t CheckConnection(std::string_view header) {
+  int32_t result = http::kNoSuchField;
+  while (const auto list = http::TakeField(header, "Connection")) {
+    if (ListsUpgrade(*list)) return 0;
+    result = KRO_YN_WEBSOCKET_ERROR_UPGRADE;
+  }
+  return result;
+}
+
 }  // namespace
 
 Handshake::Handshake(const Target& target) : target_(target) {
@@ -73,7 +83,7 @@ int32_t Handshake::WriteRequest(const RequestHeaders& headers,
 int32_t Handshake::CheckResponse(std::string_view header) const {
   int32_t result = CheckStatus(header);
   if (result == 0) result = CheckField(header, "Upgrade", Is("websocket"));
-  if (result == 0) result = CheckField(header, "Connection", ListsUpgrade);
+  if (result == 0) result = CheckConnection(header);
   if (result == 0 && !target_.protocol.empty()) {
     result = CheckField(header, "Sec-WebSocket-Protocol", Is(target_.protocol));
   }

@@ -39,7 +39,9 @@ struct KroYnWebSocketOpenParam {
   uint32_t recvBufferSize = 0;     // holds a message and a frame's header; 0 is 8192
   const char* protocol = nullptr;  // 64; may be null or empty
   const char* origin = nullptr;    // 256; likewise
-  int32_t pingIntervalUsec = 0;    // from ping to ping, while somebody receives; 0 for none
+  // From ping to ping, while somebody receives; 0 for none. When nothing at all comes from one ping
+  // to the next, the connection counts as lost.
+  int32_t pingIntervalUsec = 0;
 };
 
 int32_t kroYnWebSocketOpenConnection(const KroYnWebSocketOpenParam* param,

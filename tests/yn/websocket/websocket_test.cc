@@ -315,6 +315,7 @@ TEST_F(WebSocketTest, JudgesTheWholeAnswerAlsoWhenItComesByteByByte) {
   const std::pair<std::string, uint32_t> cases[] = {
       {kStatus + kUpgrade + kConnection + chat + kProof, 0},
       {kStatus + kProof + "UPGRADE: WebSocket \r\nConnection: keep-alive, upgrade\r\n" + chat, 0},
+      {kStatus + kUpgrade + "Connection: keep-alive\r\n" + kConnection + chat + kProof, 0},
       {"HTTP/1.1 200 OK\r\n" + kUpgrade + kConnection + chat + kProof, 0x80559f07},
       {"HTTP/1.1 101 " + Letters(250) + "\r\n" + kUpgrade + kConnection + chat + kProof,
        0x80559f08},
@@ -466,6 +467,20 @@ TEST_F(WebSocketTest, PingsOnceInEachIntervalWhateverItReceives) {
     EXPECT_THAT(heard_.Next(1), ElementsAre("8981 a"));
   }
   kroYnWebSocketAbort(handle_);
+}
+
+TEST_F(WebSocketTest, GivesUpAPeerThatIsSilentFromOnePingToTheNext) {
+  param_.pingIntervalUsec = 600'000'000;
+  Connect([&](Wire& wire) { KeepFrames(wire); });
+  std::string end;
+  std::thread receiver([&] { end = Receive(); });
+  EXPECT_TRUE(AwaitTimedWait(9min, 10min));
+  platform::PassTime(10min);
+  EXPECT_THAT(heard_.Next(1), ElementsAre("8981 a"));
+  EXPECT_TRUE(AwaitTimedWait(9min, 10min));
+  platform::PassTime(10min);
+  receiver.join();
+  EXPECT_EQ(end, "80559f0a");
 }
 
 TEST_F(WebSocketTest, AReceiveThatWaitsDuringTheShutdownGetsTheServersCloseMessage) {
