@@ -4,7 +4,6 @@
 
 #include "base/number.h"
 #include "base/text.h"
-#include "net/libnet/info/arp.h"
 #include "system/regmgr/regmgr.h"
 #include "system/user_service/user_service.h"
 #include "yn_manager/service/yn_manager_hul.h"
@@ -29,17 +28,6 @@ bool HasAccount(int32_t user, std::string_view account) {
          base::FieldText(own.text) == account;
 }
 
-bool IsPaired(KroNetInAddr sender) {
-  KroNetArpInfo neighbour = {.address = sender, .hardwareAddress = {}};
-  if (kroNetGetArpInfo(&neighbour, 0) < 0 || neighbour.hardwareAddress == KroNetEtherAddr()) {
-    return false;
-  }
-  return std::ranges::any_of(setting::kCompanionAddress, [&](uint32_t id) {
-    KroNetEtherAddr paired;
-    return kroRegMgrGetBin(id, &paired, sizeof paired) >= 0 && paired == neighbour.hardwareAddress;
-  });
-}
-
 }  // namespace
 
 std::optional<int32_t> UserByNumber(std::string_view credential) {
@@ -56,13 +44,21 @@ std::optional<int32_t> UserByNumber(std::string_view credential) {
   return std::nullopt;
 }
 
-std::optional<int32_t> UserByAccount(std::string_view credential, KroNetInAddr sender) {
+std::optional<int32_t> UserByAccount(std::string_view credential) {
   KroUserServiceRegisteredUserIdList list;
   if (credential.empty() || kroUserServiceGetRegisteredUserIdList(&list) < 0) return std::nullopt;
   const auto user = std::ranges::find_if(
       list.user_ids, [credential](int32_t id) { return HasAccount(id, credential); });
-  if (user == std::end(list.user_ids) || !IsPaired(sender)) return std::nullopt;
+  if (user == std::end(list.user_ids)) return std::nullopt;
   return *user;
+}
+
+bool IsPaired(const KroNetEtherAddr& device) {
+  return device != KroNetEtherAddr() &&
+         std::ranges::any_of(setting::kCompanionAddress, [&](uint32_t id) {
+           KroNetEtherAddr paired;
+           return kroRegMgrGetBin(id, &paired, sizeof paired) >= 0 && paired == device;
+         });
 }
 
 }  // namespace device_discovery

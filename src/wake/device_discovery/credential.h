@@ -14,8 +14,10 @@ namespace device_discovery {
 // it, and anything may follow.
 std::optional<int32_t> UserByNumber(std::string_view credential);
 
-// Type "C": the user who has this mAccountId, if the sender's hardware address is in any slot.
-// Finding that address can take three seconds.
-std::optional<int32_t> UserByAccount(std::string_view credential, KroNetInAddr sender);
+// Type "C": the user who has this mAccountId. It also needs a paired device.
+std::optional<int32_t> UserByAccount(std::string_view credential);
+
+// Whether the hardware address is in any slot.
+bool IsPaired(const KroNetEtherAddr& device);
 
 }  // namespace device_discovery

@@ -1,12 +1,16 @@
 #include "wake/device_discovery/responder.h"
 
+#include <algorithm>
 #include <optional>
+#include <vector>
 
 #include "base/byte_writer.h"
 #include "base/hex.h"
 #include "base/text.h"
+#include "net/libnet/info/arp.h"
 #include "net/libnet/info/interfaces.h"
 #include "net/libnet/socket.h"
+#include "platform/net/route.h"
 #include "system/kernel/shutdown.h"
 #include "system/regmgr/regmgr.h"
 #include "wake/device_discovery/credential.h"
@@ -48,32 +52,61 @@ bool IsOn(setting::Id id) {
   return kroRegMgrGetInt(id, &value) >= 0 && value != 0;
 }
 
-void Wake(std::string_view request, KroNetInAddr sender) {
-  const std::string_view client = Value(request, "client-type:", 2);
-  if (!IsOn(setting::kNetworkInStandby) || !IsOn(setting::kAccessPointInStandby)) return;
-  if (client == "vr" && !IsOn(setting::kCompanionWakeup)) return;
+// Whether it is on a subnet that the console is attached to. A point-to-point link has none.
+bool IsNear(KroNetInAddr sender) {
+  std::vector<platform::Route> routes;
+  if (platform::ListRoutes(&routes) < 0) return false;
+  return std::ranges::any_of(routes, [=](const platform::Route& route) {
+    const bool subnet =
+        route.netmask != 0 && ~route.netmask != 0 && (route.flags & platform::kRouteGateway) == 0;
+    return subnet && (sender & route.netmask) == route.destination;
+  });
+}
 
-  const std::string_view kind = Value(request, "auth-type:", 1);
-  const std::string_view credential = Value(request, "user-credential:", kLongestCredential);
-  std::optional<int32_t> user;
-  if (kind == "R") user = UserByNumber(credential);
-  if (kind == "C") user = UserByAccount(credential, sender);
-  if (!user) return;
-
-  const bool viewer = client == "vr" || client == "dr";
-  kroKernelShutdownEx(KRO_KERNEL_SHUTDOWN_BOOT_MAIN,
-                      viewer ? KRO_KERNEL_WAKEUP_COMPANION_VIEWER : KRO_KERNEL_WAKEUP_COMPANION,
-                      sizeof *user, &*user);
+void Boot(int32_t cause, int32_t user) {
+  kroKernelShutdownEx(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, cause, sizeof user, &user);
 }
 
 }  // namespace
 
 void Responder::Respond(std::string_view request, const KroNetSockaddrIn& sender) {
-  if (request.find("SRCH * HTTP/1.1") != request.npos) {
-    AnswerSearch(sender);
-  } else if (request.find("WAKEUP * HTTP/1.1") != request.npos) {
-    Wake(request, sender.address);
+  const bool searches = request.find("SRCH * HTTP/1.1") != request.npos;
+  const bool wakes = !searches && request.find("WAKEUP * HTTP/1.1") != request.npos;
+  if ((!searches && !wakes) || !IsNear(sender.address)) return;
+  searches ? AnswerSearch(sender) : Wake(request, sender.address);
+}
+
+void Responder::Wake(std::string_view request, KroNetInAddr sender) {
+  const std::string_view client = Value(request, "client-type:", 2);
+  if (!IsOn(setting::kNetworkInStandby) || !IsOn(setting::kAccessPointInStandby)) return;
+  if (client == "vr" && !IsOn(setting::kCompanionWakeup)) return;
+
+  const bool viewer = client == "vr" || client == "dr";
+  const int32_t cause = viewer ? KRO_KERNEL_WAKEUP_COMPANION_VIEWER : KRO_KERNEL_WAKEUP_COMPANION;
+  const std::string_view kind = Value(request, "auth-type:", 1);
+  const std::string_view credential = Value(request, "user-credential:", kLongestCredential);
+  if (kind == "R") {
+    if (const auto user = UserByNumber(credential)) Boot(cause, *user);
+  } else if (kind == "C") {
+    if (const auto user = UserByAccount(credential)) BootIfPaired(sender, cause, *user);
   }
+}
+
+void Responder::BootIfPaired(KroNetInAddr sender, int32_t cause, int32_t user) {
+  const auto look = [=](int32_t flags) {
+    KroNetArpInfo neighbour = {.address = sender, .hardwareAddress = {}};
+    if (kroNetGetArpInfo(&neighbour, flags) < 0) return false;
+    if (IsPaired(neighbour.hardwareAddress)) Boot(cause, user);
+    return true;
+  };
+  // The ping also helps a sender for whom there is no thread now, when he tries again.
+  if (look(KRO_NET_ARP_NO_WAIT) || asking_.exchange(true)) return;
+  asker_.Join();
+  const int32_t result = asker_.Start("KroDeviceDiscoveryAsk", [this, look] {
+    look(0);
+    asking_ = false;
+  });
+  if (result != 0) asking_ = false;
 }
 
 void Responder::AnswerSearch(const KroNetSockaddrIn& sender) {

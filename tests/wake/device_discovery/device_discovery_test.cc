@@ -40,12 +40,17 @@ class DeviceDiscoveryTest : public testing::Test {
     lab::PlugIn(device_.folder());
     EXPECT_EQ(kroNetInit(), 0);
     Configure();
+    SpeakFrom(kCompanion);
+  }
+
+  // One of the world's addresses.
+  void SpeakFrom(KroNetInAddr address) {
     lab::InWorld([&] { companion_ = base::Descriptor(socket(AF_INET, SOCK_DGRAM, 0)); });
-    sockaddr_in own = {AF_INET, 0, {kCompanion}, {}};
+    sockaddr_in own = {AF_INET, 0, {address}, {}};
     socklen_t size = sizeof own;
     EXPECT_EQ(bind(companion_.get(), reinterpret_cast<sockaddr*>(&own), size), 0);
     getsockname(companion_.get(), reinterpret_cast<sockaddr*>(&own), &size);
-    sender_ = {.port = own.sin_port, .address = kCompanion};
+    sender_ = {.port = own.sin_port, .address = address};
   }
 
   void Configure(const SettingChanges& changes = {}) {
@@ -141,16 +146,35 @@ TEST_F(DeviceDiscoveryTest, WakesOnlyAsFarAsTheSettingsAllow) {
   }
 }
 
+TEST_F(DeviceDiscoveryTest, HearsOnlyDevicesOnItsOwnSubnets) {
+  SpeakFrom(net::Ipv4(10, 8, 0, 1));
+  EXPECT_EQ(Respond(Wakeup("i", "R", "12345678")), "");
+  Respond(kSearch);
+  EXPECT_EQ(Answer(50ms), "");
+}
+
 TEST_F(DeviceDiscoveryTest, WakesForAnAccountOnlyFromAPairedDevice) {
   MakeSignedInDevice(device_, {Anna(), Ben()});
   const RunningManager manager;
 
+  lab::Run("ping -c 1 10.7.0.1");
   EXPECT_EQ(Respond(Wakeup("i", "C", "m-ben")), "2 02000010\n");
   for (const char* wrong : {"", "m-be", "m-ben\r", "Ben", "12345678"}) {
     EXPECT_EQ(Respond(Wakeup("i", "C", wrong)), "") << wrong;
   }
-  lab::Run("ip -n world link set srv0 address 02:00:00:00:00:03 && ip neighbour flush dev eth0");
+  lab::Run(
+      "ip -n world link set srv0 address 02:00:00:00:00:03 && ip neighbour flush dev eth0 && "
+      "ping -c 1 10.7.0.1");
   EXPECT_EQ(Respond(Wakeup("i", "C", "m-ben")), "");
+}
+
+TEST_F(DeviceDiscoveryTest, IsFreeForOthersWhileItLooksForADevice) {
+  MakeSignedInDevice(device_, {Anna()});
+  const RunningManager manager;
+  sender_.address = net::Ipv4(10, 7, 0, 99);
+  EXPECT_EQ(Respond(Wakeup("i", "C", "m-anna")), "");
+  lab::Run("ip -n world address add 10.7.0.99/24 dev srv0");
+  EXPECT_TRUE(Eventually([&] { return device_.BootRequests() == "2 01000010\n"; }));
 }
 
 TEST_F(DeviceDiscoveryTest, WaitsForItsPortAndOutlivesAnyDatagram) {
