@@ -66,6 +66,7 @@ void OnlineService::Send(const std::string& message, int times) {
 }
 void OnlineService::CloseChannel(int code) { Order("close " + std::to_string(code)); }
 void OnlineService::CutChannel() { Order("cut"); }
+void OnlineService::ForgetChannel() { Order("forget"); }
 void OnlineService::PublishUpdate(const std::string& version) { Order("update " + version); }
 void OnlineService::PublishPatch(const std::string& version) { Order("patch " + version); }
 void OnlineService::Answer(const std::string& name, int status, const std::string& text) {

@@ -53,6 +53,8 @@ class OnlineService {
   void Send(const std::string& message, int times = 1);
   void CloseChannel(int code = 1000);
   void CutChannel();
+  // Nothing passes any more, and neither end is told.
+  void ForgetChannel();
 
   void PublishUpdate(const std::string& version = "01.700.001");
   void PublishPatch(const std::string& version = "01.02");

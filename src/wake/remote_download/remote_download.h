@@ -1,5 +1,6 @@
 // Boots the main processor when a user orders a download from another device, or cancels one. Each
-// notification is a request of its own, made on the push session's thread.
+// notification is a request of its own, made on the push client's
+// receiving thread.
 #pragma once
 
 #include <cstdint>

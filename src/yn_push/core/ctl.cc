@@ -206,6 +206,9 @@ void Ctl::onRequestResult(int32_t request_id, Request::Type type, int32_t result
     }
     return;
   }
+  // Without an answer, only a time-out says something about the request. All else is the end of the
+  // session, of which its event tells.
+  if (response == nullptr && result != KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT) return;
   uint32_t retry_interval;
   if (response == nullptr || response->GetRetryInterval(&retry_interval) < 0) retry_interval = 0;
   PostFromSession({Command::CMD_REQUEST_RESULT, request_id, result, retry_interval});

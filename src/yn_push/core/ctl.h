@@ -30,7 +30,7 @@ class Ctl final : public Object, private Context::Handler {
     STATE_STOPPING,
   };
 
-  // Called on the session's thread, which does nothing else meanwhile.
+  // Called on the threads of Session::EventHandler, which do nothing else meanwhile.
   class EventHandler : public Session::EventHandler {
    public:
     // `response` is null if there was none.

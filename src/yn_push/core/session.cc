@@ -17,19 +17,14 @@ namespace kro::yn::push {
 namespace {
 
 constexpr platform::Thread::Options kSessionThread = {.stack_size = 65536};
-constexpr std::chrono::minutes kConnectLimit{2};
+constexpr std::chrono::minutes kAttemptLimit{2};
 
 IdCounter session_ids;
 
 }  // namespace
 
 Session::Session(EventHandler& handler)
-    : id_(session_ids.Next()),
-      handler_(handler),
-      // A full queue wakes the thread as well. Waiting for room would hold up the one who makes it:
-      // the end of a request waits for its timer.
-      requests_([this] { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom); }),
-      packets_(kroYnPushMemoryGetResource()) {}
+    : id_(session_ids.Next()), handler_(handler), requests_([this] { Schedule(); }) {}
 
 int32_t Session::Start() {
   handle_.Init();
@@ -59,6 +54,10 @@ int32_t Session::PostCmd(const Command& command) {
   return result == KRO_YN_EXT_ERROR_ABORTED ? KRO_YN_PUSH_ERROR_SESSION_STATE : result;
 }
 
+// A full queue wakes the thread as well. Waiting for room would hold up the one who makes it: the
+// end of a request waits for its timer.
+void Session::Schedule() { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom); }
+
 void Session::SessionMain() {
   ChangeState(STATE_CONNECTING, EVENT_CONNECTING);
   const int32_t code = frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [this] { return Run(); });
@@ -72,7 +71,7 @@ int32_t Session::Run() {
   if (const int32_t result = OpenConnection(); result < 0) return result;
   platform::Log("YnPush Established.\n");
   ChangeState(STATE_ESTABLISHED, EVENT_ESTABLISHED);
-  while (!handle_.IsCanceled()) {
+  for (;;) {
     Command command;
     if (const int32_t result = commands_.Dequeue(&command); result < 0) return result;
     if (state_ == STATE_ESTABLISHED) {
@@ -84,7 +83,6 @@ int32_t Session::Run() {
     }
     requests_.DeliverFinished();
   }
-  return KRO_YN_PUSH_ERROR_ABORTED;
 }
 
 int32_t Session::StateEstablished(const Command& command) {
@@ -92,14 +90,11 @@ int32_t Session::StateEstablished(const Command& command) {
     case Command::CMD_SCHEDULE:
       break;
     case Command::CMD_SHUTDOWN:
-      if (const int32_t result = connection_->Shutdown(&handle_); result < 0) return result;
+      // First, or the server's answer might be taken for the end of an open connection.
       ChangeState(STATE_DISCONNECTING, EVENT_DISCONNECTING);
-      break;
+      return connection_->Shutdown(&handle_);
     case Command::CMD_SEND_PACKET:
       return ProcessSendPacket(command.value);
-    case Command::CMD_RECEIVE_PACKET:
-      ProcessReceivePacket();
-      break;
     case Command::CMD_DISCONNECTED:
       return command.value;
   }
@@ -112,7 +107,7 @@ void Session::ChangeState(State state, Event event) {
 }
 
 void Session::Finalize(int32_t code) {
-  // First, so that the receiving thread waits for no room, and no command comes after the last.
+  // First, so that nobody waits for room, and no command comes after the last.
   commands_.Abort();
   CloseConnection();
   for (Command command; commands_.TryDequeue(&command);) IgnoreCmd(command);
@@ -121,6 +116,19 @@ void Session::Finalize(int32_t code) {
 }
 
 int32_t Session::OpenConnection() {
+  // The steps have no limit that holds for all of them, and a server that never answers would leave
+  // the console deaf for good.
+  Timer limit([this] { handle_.Cancel(KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT); });
+  limit.Start(kAttemptLimit);
+  int32_t result = FindServerAndConnect();
+  limit.Stop();
+  if (result >= 0) result = handle_.CheckCancel();
+  if (result < 0) return result;
+  return kroKernelError(receive_thread_.Start(
+      "KroYnPushReceive", [this] { ReceiveMain(); }, kSessionThread));
+}
+
+int32_t Session::FindServerAndConnect() {
   SignedInUsers users;
   if (const int32_t result = users.Fetch(); result < 0) return result;
   if (users.all().empty()) return KRO_YN_PUSH_ERROR_NO_USER_TO_CONNECT;
@@ -135,19 +143,8 @@ int32_t Session::OpenConnection() {
   retry_interval_ = retry_interval;
   if (result < 0) return result;
 
-  result = Connect(user, server.GetStr());
-  if (result < 0) return result;
-  return kroKernelError(receive_thread_.Start(
-      "KroYnPushReceive", [this] { ReceiveMain(); }, kSessionThread));
-}
-
-// The handshake has no time limit of its own, and a server that never answers it would leave the
-// console deaf for good.
-int32_t Session::Connect(const KroYnOnlineId& user, const char* host) {
-  Timer limit([this] { handle_.Cancel(KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT); });
-  limit.Start(kConnectLimit);
   Connection::BindUserInfo bound;
-  const int32_t result = connection_.emplace().Connect(&handle_, &user, host, &bound);
+  result = connection_.emplace().Connect(&handle_, &user, server.GetStr(), &bound);
   base::Lock hold(mutex_);
   bind_user_info_ = bound;
   return result;
@@ -157,13 +154,14 @@ void Session::CloseConnection() {
   receive_handle_.Cancel(KRO_YN_PUSH_ERROR_ABORTED);
   receive_thread_.Join();
   connection_.reset();
-  base::Lock hold(mutex_);
-  packets_.clear();
 }
 
 void Session::ReceiveMain() {
   const int32_t code =
       frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [this] { return ReceivePackets(); });
+  // What the session's thread is calling at this moment is for a connection that is no more, and
+  // might take minutes.
+  if (state_ != STATE_DISCONNECTING) handle_.Cancel(code);
   commands_.Enqueue({Command::CMD_DISCONNECTED, code}, kWithoutLimit);
 }
 
@@ -171,14 +169,9 @@ void Session::ReceiveMain() {
 int32_t Session::ReceivePackets() {
   for (;;) {
     IntrusivePtr<PushPacket> packet;
-    int32_t result = connection_->ReceivePacket(&receive_handle_, &packet);
+    const int32_t result = connection_->ReceivePacket(&receive_handle_, &packet);
     if (result < 0) return result;
-    {
-      base::Lock hold(mutex_);
-      packets_.push_back(std::move(packet));
-    }
-    result = commands_.Enqueue({Command::CMD_RECEIVE_PACKET}, kWithoutLimit);
-    if (result < 0) return result;
+    ProcessReceivePacket(packet);
   }
 }
 

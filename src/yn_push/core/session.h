@@ -1,15 +1,14 @@
 // One attempt to hold the push channel: looks the server up, connects, sends requests and routes
 // what arrives, until the connection ends. The next attempt is another session.
 //
-// Its thread, "KroYnPushSession", takes every decision and makes every call of a handler, under no
-// lock. While a connection is open "KroYnPushReceive" waits on it for packets. Start and Stop are
-// the owner's; the rest is safe from any thread.
+// Its thread, "KroYnPushSession", connects and sends, and tells of events and results. While a
+// connection is open "KroYnPushReceive" waits on it for packets and hands them on, so that a
+// notification need not wait while the first fetches a token. Handlers are called under no lock.
+// Start and Stop are the owner's; the rest is safe from any thread.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
-#include <list>
-#include <memory_resource>
 #include <optional>
 
 #include "base/mutex.h"
@@ -31,6 +30,7 @@ class Session {
 
   class EventHandler {
    public:
+    // On the session's thread; packets come on the receiving one, and none after the last event.
     virtual void onSessionEvent(int32_t session_id, Event event) = 0;
     virtual void onReceiveNotificationPacket(int32_t session_id, const PushPacket& packet) = 0;
     virtual void onReceiveCommunicationPacket(int32_t session_id, const PushPacket& packet) = 0;
@@ -77,9 +77,8 @@ class Session {
     enum Type {
       CMD_SCHEDULE,  // only wakes the thread
       CMD_SHUTDOWN,
-      CMD_SEND_PACKET,     // the value is the request's id
-      CMD_RECEIVE_PACKET,  // one for each in packets_
-      CMD_DISCONNECTED,    // the value is what has ended the receiving thread
+      CMD_SEND_PACKET,   // the value is the request's id
+      CMD_DISCONNECTED,  // the value is what has ended the receiving thread
     } type;
     int32_t value = 0;
   };
@@ -91,16 +90,17 @@ class Session {
   void ChangeState(State state, Event event);
   void Finalize(int32_t code);
   int32_t OpenConnection();
-  int32_t Connect(const KroYnOnlineId& user, const char* host) EXCLUDES(mutex_);
+  int32_t FindServerAndConnect() EXCLUDES(mutex_);
   void CloseConnection();
   void ReceiveMain();
   int32_t ReceivePackets();
   int32_t PostCmd(const Command& command);
+  void Schedule();
 
   // session_requests.cc
   int32_t ProcessSendPacket(int32_t request_id);
   int32_t Send(const Request& request);
-  void ProcessReceivePacket();
+  void ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet);
   void IgnoreCmd(const Command& command);
 
   const int32_t id_;
@@ -111,7 +111,6 @@ class Session {
   RequestList requests_;  // after the queue, into which its timers post
 
   mutable base::Mutex mutex_;
-  std::pmr::list<IntrusivePtr<PushPacket>> packets_ GUARDED_BY(mutex_);
   Connection::BindUserInfo bind_user_info_ GUARDED_BY(mutex_);
 
   std::optional<Connection> connection_;

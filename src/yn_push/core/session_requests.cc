@@ -64,21 +64,17 @@ int32_t Session::Send(const Request& request) {
   return connection_->SendPacket(&handle_, request.packet);
 }
 
-void Session::ProcessReceivePacket() {
-  IntrusivePtr<PushPacket> packet;
-  {
-    base::Lock hold(mutex_);
-    packet = std::move(packets_.front());
-    packets_.pop_front();
-  }
+void Session::ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet) {
   if (packet->IsControlResponse()) {
     requests_.SetResponse(Request::TYPE_REQUEST_TRANSACTION, packet);
+    Schedule();
   } else if (packet->IsNotificationPacket()) {
     if (!packet->StartWithDataType(kOwnNotices)) handler_.onReceiveNotificationPacket(id_, *packet);
   } else if (packet->IsQueryRequest()) {
     handler_.onReceiveQueryRequestPacket(id_, *packet);
   } else if (packet->IsQueryResponse()) {
     requests_.SetResponse(Request::TYPE_QUERY_REQUEST, packet);
+    Schedule();
   } else if (packet->IsCommunicationPacket()) {
     handler_.onReceiveCommunicationPacket(id_, *packet);
   }

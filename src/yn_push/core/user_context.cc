@@ -1,6 +1,7 @@
 #include "yn_push/core/user_context.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/log.h"
 #include "yn_push/channel/push_error.h"
@@ -44,17 +45,15 @@ void UserContext::SetSessionStatus(Status status) {
 
 // On the monotonic clock, so that setting the time of day can't stretch the wait.
 std::chrono::seconds UserContext::GetRemainForRetry() const {
-  if (!attempt_) return 0s;
-  const auto left = RetryDelay(retry_interval_) - (platform::Now() - attempt_->started);
-  return std::max(std::chrono::floor<std::chrono::seconds>(left), 0s);
+  return std::max(std::chrono::ceil<std::chrono::seconds>(next_attempt_ - platform::Now()), 0s);
 }
 
 bool UserContext::IsRemovable() const {
-  return !IsUnderWay() && user_status_ == kAbsent && session_status_ == kAbsent;
+  return !attempt_ && user_status_ == kAbsent && session_status_ == kAbsent;
 }
 
 int32_t UserContext::RequestSessionStatus(Session& session, Request::ResultHandler* handler) {
-  if (IsUnderWay() || user_status_ == session_status_) return 0;
+  if (attempt_ || user_status_ == session_status_) return 0;
   const Status requested = session_status_ == kAbsent ? kAsleep : user_status_;
   int32_t id = 0;
   int32_t result;
@@ -76,14 +75,19 @@ int32_t UserContext::RequestSessionStatus(Session& session, Request::ResultHandl
 void UserContext::ProcessRequestResult(int32_t request_id, int32_t result,
                                        uint32_t retry_interval) {
   if (!attempt_ || attempt_->request_id != request_id) return;
+  const Attempt attempt = *std::exchange(attempt_, std::nullopt);
+  cut_off_ = false;
   if (result == 0) {
-    SetSessionStatus(attempt_->requested);
-    ForgetAttempt();
+    SetSessionStatus(attempt.requested);
   } else {
-    attempt_->request_id = 0;
-    retry_interval_ = retry_interval;
+    Fail(attempt, retry_interval);
     requests_.SetResultOfRunning(user_, result);
   }
+}
+
+// However short the interval, and however late the refusal: a second is the least.
+void UserContext::Fail(const Attempt& attempt, uint32_t retry_interval) {
+  next_attempt_ = std::max(attempt.started + RetryDelay(retry_interval), platform::After(1s));
 }
 
 bool UserContext::StartPresenceOnlineRequest(int32_t user_request_id) {
@@ -94,14 +98,14 @@ bool UserContext::StartPresenceOnlineRequest(int32_t user_request_id) {
 }
 
 void UserContext::Finalize(int32_t code) {
-  if (IsUnderWay()) ForgetAttempt();
+  // That is no refusal, and the next connection begins with the same request. But when it happens
+  // twice in a row, it may be the request that makes the service end the connection.
+  if (attempt_) {
+    if (std::exchange(cut_off_, true)) Fail(*attempt_, 0);
+    attempt_.reset();
+  }
   SetSessionStatus(kAbsent);
   requests_.SetResultOfRunning(user_, code);
-}
-
-void UserContext::ForgetAttempt() {
-  attempt_.reset();
-  retry_interval_ = 0;
 }
 
 }  // namespace kro::yn::push

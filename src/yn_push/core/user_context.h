@@ -43,7 +43,7 @@ class UserContext {
   int32_t SetUserStatus(Status status);
   void SetSessionStatus(Status status);
 
-  // Zero when the last request, failed or still under way, no longer holds the next one back.
+  // Zero when no failure holds the next request back.
   std::chrono::seconds GetRemainForRetry() const;
   // Neither signed in nor bound, and nothing under way.
   bool IsRemovable() const;
@@ -59,15 +59,15 @@ class UserContext {
   void Finalize(int32_t code);
 
  private:
-  // From its start until it succeeds or the connection ends under it.
+  // A request that is under way.
   struct Attempt {
-    int32_t request_id;  // 0 once it has failed
+    int32_t request_id;
     Status requested;
     platform::Deadline started;
   };
 
-  bool IsUnderWay() const { return attempt_ && attempt_->request_id != 0; }
-  void ForgetAttempt();
+  // The next request comes when `retry_interval` has passed since the start of this one.
+  void Fail(const Attempt& attempt, uint32_t retry_interval);
 
   const KroYnOnlineId user_;
   const bool guest_;
@@ -78,7 +78,8 @@ class UserContext {
   Status session_status_ = Status::kAbsent;
   Time login_time_;
   std::optional<Attempt> attempt_;
-  uint32_t retry_interval_ = 0;  // what the server said with the last failure
+  bool cut_off_ = false;  // the connection ended under the last request
+  platform::Deadline next_attempt_;
 };
 
 // What the server has asked for, or a minute if that is 0.

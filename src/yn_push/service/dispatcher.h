@@ -1,8 +1,8 @@
 // The last hop of a received packet: turns it into plain records and calls those who have
 // registered for it. A packet that lacks a member, or finds no memory, is dropped without a word.
 //
-// Callbacks run on the session's thread with the dispatcher's lock held. It is recursive, so they
-// may register and unregister.
+// Callbacks run with the dispatcher's lock held: for packets on the receiving thread, for the
+// result of a query on the session's. The lock is recursive, so they may register and unregister.
 #pragma once
 
 #include <cstdint>

@@ -23,7 +23,8 @@ int32_t kroYnPushCoreStop();
 int32_t kroYnPushServiceInit();
 int32_t kroYnPushServiceTerm();
 
-// Runs on the session's thread, which receives nothing meanwhile, under the dispatcher's lock.
+// Runs on the push client's receiving thread, which does nothing else meanwhile, under the
+// dispatcher's lock.
 // `from` is null for a notification of the service itself; `data`, the JSON text of the payload,
 // for one without. Nothing that they point to outlives the call.
 using KroYnPushHulNotificationPacketCallback = void (*)(const KroYnPushAddress* to,
