@@ -24,6 +24,7 @@ TEST_F(PushClientTest, FindsTheServerAndBindsTheUser) {
   EXPECT_EQ(output_.Count(kEstablished), 1u);
 
   LetPass(1h);
+  AwaitSender();
   EXPECT_EQ(Count("bind"), 1u);
   EXPECT_EQ(output_.Count("PRESENCE"), 0u);
   EXPECT_EQ(ctl().GetState(), Ctl::STATE_ESTABLISHED);
@@ -49,6 +50,7 @@ TEST_F(PushClientTest, UnbindsAStrangerAndLeavesASleepingUserAlone) {
   EXPECT_EQ(service_->Await("unbind").at(0).body,
             R"({"version":"1.1","method":1002,"onlineId":"ghost","tranId":"kx9-1"})");
   LetPass(2min);
+  AwaitSender();
   EXPECT_EQ(Count("unbind"), 1u);
   EXPECT_EQ(Count("bind") + Count("status"), 0u);
 }
@@ -75,7 +77,7 @@ TEST_F(PushClientTest, AsksNothingWithoutAUser) {
 TEST_F(PushClientTest, FollowsTheCable) {
   lab::Run("ip -n world link set srv0 down");
   Start();
-  AwaitIdle();
+  AwaitControlThread();
   EXPECT_EQ(output_.Count(kDisconnected), 0u);
   lab::Run("ip -n world link set srv0 up");
   ASSERT_EQ(service_->Await("bind").size(), 1u);

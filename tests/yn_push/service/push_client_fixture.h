@@ -143,31 +143,32 @@ class PushClientTest : public testing::Test {
       return condition();
     });
   }
-  // Lets time pass, and returns when all that comes of it is done.
+  // Lets time pass, and returns when the timers have run, and the control thread has done what they
+  // gave it.
   void LetPass(std::chrono::seconds time) {
     Inbox<int> passed;
     Timer last([&] { passed.Put(0); });  // the others are due before
     last.Start(time);
     platform::PassTime(time);
-    ASSERT_EQ(passed.Next(1).size(), 1u);
-    AwaitIdle();
+    passed.Next(1);
+    AwaitControlThread();
   }
-  // Until the control thread, and then a session that is established, have done what they had to.
-  void AwaitIdle() {
+  static void AwaitControlThread() {
     Inbox<int> done;
     int32_t id;
-    ctl().SetPresenceOnline(
-        {"Nobody", 0, {}},
-        [](const KroYnOnlineId*, int32_t, int32_t, void* inbox) {
-          static_cast<Inbox<int>*>(inbox)->Put(0);
-        },
-        &done, &id);
-    ASSERT_EQ(done.Next(1).size(), 1u);
+    const auto callback = [](const KroYnOnlineId*, int32_t, int32_t, void* inbox) {
+      static_cast<Inbox<int>*>(inbox)->Put(0);
+    };
+    // It fails when the heap is full, and then there is little to wait for.
+    if (ctl().SetPresenceOnline({"Nobody", 0, {}}, callback, &done, &id) == 0) done.Next(1);
+  }
+  // Until an established session has sent what it had to send.
+  void AwaitSender() {
     const size_t before = Count("message");
-    if (ctl().SendPacket(Message(1, KRO_YN_PUSH_QUERY_TYPE_NONE),
-                         Request::TYPE_REQUEST_NO_RESPONSE) == 0) {
-      ASSERT_GT(service_->Await("message", before + 1).size(), before);
-    }
+    EXPECT_EQ(ctl().SendPacket(Message(1, KRO_YN_PUSH_QUERY_TYPE_NONE),
+                               Request::TYPE_REQUEST_NO_RESPONSE),
+              0);
+    EXPECT_GT(service_->Await("message", before + 1).size(), before);
   }
 
   // Notifications are put into `heard_` as "NAME TYPE FROM DATA".

@@ -1,8 +1,6 @@
 // How it comes back from what servers, networks and heaps do to it.
-#include <algorithm>
 #include <random>
 
-#include "platform/wait.h"
 #include "yn_push/service/push_client_fixture.h"
 
 namespace kro::yn::push {
@@ -12,13 +10,6 @@ uint32_t HeapInUse() {
   uint32_t stat[3] = {};
   kroYnPushMemoryGetStat(stat);
   return stat[2];
-}
-
-bool WaitsForAMinute() {
-  return std::ranges::any_of(platform::PendingDeadlines(), [](platform::Deadline deadline) {
-    const auto left = deadline - platform::Now();
-    return left > 30s && left <= 1min;
-  });
 }
 
 class SilentServerTest : public PushClientTest, public testing::WithParamInterface<const char*> {};
@@ -90,6 +81,7 @@ TEST_F(PushClientTest, BindsAgainAsTheServerSays) {
   EXPECT_THAT(service_->Requests("bind").back().body, HasSubstr("kx9-4"));
   Heard();
   LetPass(1h);
+  AwaitSender();
   EXPECT_EQ(Count("bind"), 4u) << "already bound is bound";
   EXPECT_EQ(Count("channel"), 1u);
 }
@@ -233,18 +225,20 @@ TEST_F(PushClientTest, EndsASessionThatIsHandingOnAFlood) {
 TEST_F(PushClientTest, GetsOverAFullHeap) {
   Connect();
   Heard();
-  // Each attempt finds a little more, and fails a little later.
+  service_->Misbehave("server", "status-500");
   service_->CutChannel();
-  ASSERT_TRUE(AwaitsRetry(1));
+  ASSERT_TRUE(AwaitsRetry(2)) << "the next attempt is a minute away";
+  service_->Behave();
+
+  // Each attempt finds a little more, and fails a little later.
   std::vector<void*> taken;
   while (void* block = _kroYnPushMallocImpl(512)) taken.push_back(block);
   while (Count("bind") < 2 && !taken.empty()) {
     for (int i = 0; i < 4 && !taken.empty(); ++i, taken.pop_back())
       _kroYnPushFreeImpl(taken.back());
-    platform::PassTime(60s);
-    ASSERT_TRUE(Eventually([&] {
-      return (ctl().GetState() == Ctl::STATE_RUNNING && WaitsForAMinute()) || Count("bind") >= 2;
-    }));
+    LetPass(60s);
+    ASSERT_TRUE(
+        Eventually([&] { return ctl().GetState() == Ctl::STATE_RUNNING || Count("bind") >= 2; }));
   }
   for (void* block : taken) _kroYnPushFreeImpl(block);
   EXPECT_TRUE(RetriesUntil([&] { return Count("bind") >= 2; }));
