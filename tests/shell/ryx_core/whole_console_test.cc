@@ -123,13 +123,17 @@ class WholeConsoleTest : public testing::Test {
     });
   }
 
+  static void SendAsCompanion(const base::Descriptor& companion, std::string_view datagram) {
+    const sockaddr_in console = {AF_INET, htons(987), {htonl(INADDR_LOOPBACK)}, {}};
+    sendto(companion.get(), datagram.data(), datagram.size(), 0,
+           reinterpret_cast<const sockaddr*>(&console), sizeof console);
+  }
+
   static bool AnswersASearch() {
     const base::Descriptor companion(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK, 0));
-    const sockaddr_in console = {AF_INET, htons(987), {htonl(INADDR_LOOPBACK)}, {}};
     return Eventually([&] {
       char answer[200];
-      sendto(companion.get(), "SRCH * HTTP/1.1\n", 16, 0,
-             reinterpret_cast<const sockaddr*>(&console), sizeof console);
+      SendAsCompanion(companion, "SRCH * HTTP/1.1\n");
       return recv(companion.get(), answer, sizeof answer, 0) > 0;
     });
   }
@@ -292,6 +296,22 @@ TEST_F(WholeConsoleTest, WaitsForAServiceThatIsAbsentFromTheStart) {
   service_.emplace();
   EXPECT_TRUE(APushBoots());
   Stop();
+}
+
+TEST_F(WholeConsoleTest, DoesNotNeedAnybodyToReadItsLog) {
+  int full_pipe[2];
+  ASSERT_EQ(pipe2(full_pipe, O_CLOEXEC | O_NONBLOCK), 0);
+  const base::Descriptor reader(full_pipe[0]), writer(full_pipe[1]);
+  while (write(writer.get(), "x", 1) == 1) continue;
+  fcntl(writer.get(), F_SETFL, 0);
+  Start(RYX_CORE, [&] { dup2(writer.get(), 1), dup2(writer.get(), 2); });
+
+  EXPECT_TRUE(APushBoots());
+  const base::Descriptor companion(socket(AF_INET, SOCK_DGRAM, 0));
+  SendAsCompanion(companion,
+                  "WAKEUP * HTTP/1.1\nclient-type:i\nauth-type:R\nuser-credential:12345678\n");
+  EXPECT_TRUE(Eventually([&] { return device_.BootRequests().ends_with("2 01000010\n"); }));
+  EXPECT_LT(Stop(), kLongestStop);
 }
 
 TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
