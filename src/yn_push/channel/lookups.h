@@ -1,6 +1,7 @@
 // The two questions before each connection: where the push service is, and which of its servers to
-// take. Both are HTTPS requests with `user`'s access token, which block until `handle` is
-// cancelled. A failure leaves `result` as it was. Refusals are KRO_YN_SERVER_ERROR_*.
+// take. Both are requests with `user`'s access token, which block until `handle` is cancelled. They
+// go over HTTPS alone, whatever address the service names. A failure leaves `result` as it was.
+// Refusals are KRO_YN_SERVER_ERROR_*.
 #pragma once
 
 #include <cstdint>

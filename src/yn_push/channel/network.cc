@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "base/no_destructor.h"
+#include "http/client/http_settings.h"
 #include "http/client/web_contexts.h"
 #include "yn/ynext/panic.h"
 #include "yn_manager/bearer/yn_http.h"
@@ -29,7 +30,11 @@ int32_t Open(Network& network) {
   const KroYnAllocatorEx* const allocator = kroYnPushMemoryGetAllocatorEx();
   network.client.reset(new (*allocator) YnHttpClient(allocator));
   if (network.client == nullptr) return KRO_YN_PUSH_ERROR_OUT_OF_MEMORY;
-  return network.client->Init(network.contexts.http());
+  if (const int32_t result = network.client->Init(network.contexts.http()); result < 0) {
+    return result;
+  }
+  // Each request carries a user's access token.
+  return kroHttpSetHttpsOnly(network.client->GetTemplate().GetId(), 1);
 }
 
 int32_t OrAbsent(int32_t id) { return id != 0 ? id : -1; }

@@ -107,6 +107,8 @@ TEST_F(ChannelTest, AsksForTheServer) {
   const auto request = service_.Requests("server").at(0);
   EXPECT_EQ(request.target, "GET https://push.yn.online.lab/p/yn/serveraddr?version=1.1");
   EXPECT_THAT(request.headers, HasSubstr(kBearer));
+  EXPECT_EQ(Server("http://push.yn.online.lab"), "80431061 7") << "the token stays on https";
+  EXPECT_EQ(service_.Requests("server").size(), 1u);
   EXPECT_EQ(Server("//"), "80559e11 7");
 
   const std::tuple<int, std::string, std::string> cases[] = {
