@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <optional>
-#include <vector>
+#include <span>
 
 #include "base/byte_writer.h"
 #include "base/hex.h"
@@ -10,7 +10,6 @@
 #include "net/libnet/info/arp.h"
 #include "net/libnet/info/interfaces.h"
 #include "net/libnet/socket.h"
-#include "platform/net/route.h"
 #include "system/kernel/shutdown.h"
 #include "system/regmgr/regmgr.h"
 #include "wake/device_discovery/credential.h"
@@ -52,15 +51,16 @@ bool IsOn(setting::Id id) {
   return kroRegMgrGetInt(id, &value) >= 0 && value != 0;
 }
 
-// Whether it is on a subnet that the console is attached to. A point-to-point link has none.
+// Whether it is on a subnet that the console is attached to.
 bool IsNear(KroNetInAddr sender) {
-  std::vector<platform::Route> routes;
-  if (platform::ListRoutes(&routes) < 0) return false;
-  return std::ranges::any_of(routes, [=](const platform::Route& route) {
-    const bool subnet =
-        route.netmask != 0 && ~route.netmask != 0 && (route.flags & platform::kRouteGateway) == 0;
-    return subnet && (sender & route.netmask) == route.destination;
-  });
+  KroNetIfRecord interfaces[KRO_NET_IF_COUNT];
+  const int32_t count = kroNetGetIfList(KRO_NET_IF_ALL, interfaces, KRO_NET_IF_COUNT);
+  return std::ranges::any_of(
+      std::span(interfaces).first(std::max(count, 0)), [=](const KroNetIfRecord& interface) {
+        return std::ranges::any_of(interface.addresses, [=](const KroNetIfaddr& own) {
+          return own.netmask != 0 && ((own.address ^ sender) & own.netmask) == 0;
+        });
+      });
 }
 
 void Boot(int32_t cause, int32_t user) {
