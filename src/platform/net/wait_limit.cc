@@ -8,12 +8,12 @@ namespace platform {
 namespace {
 
 thread_local WaitLimit::Deadline current_limit = WaitLimit::kNone;
-std::atomic<std::chrono::nanoseconds> passed_time = std::chrono::nanoseconds::zero();
+std::atomic<std::chrono::nanoseconds> moved_by = std::chrono::nanoseconds::zero();
 
 }  // namespace
 
 WaitLimit::Clock::time_point WaitLimit::Clock::now() {
-  return time_point(std::chrono::steady_clock::now().time_since_epoch() + passed_time.load());
+  return time_point(std::chrono::steady_clock::now().time_since_epoch() + moved_by.load());
 }
 
 WaitLimit::WaitLimit(Deadline deadline)
@@ -29,6 +29,6 @@ std::chrono::steady_clock::time_point WaitLimit::InRealTime() {
   return steady_clock::now() + (current_limit - Clock::now());
 }
 
-void WaitLimit::PassTime(std::chrono::nanoseconds time) { passed_time = passed_time.load() + time; }
+void WaitLimit::PassTime(std::chrono::nanoseconds time) { moved_by = moved_by.load() + time; }
 
 }  // namespace platform
