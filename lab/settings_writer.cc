@@ -1,6 +1,7 @@
 #include "lab/settings_writer.h"
 
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -117,25 +118,63 @@ class FileMaker {
   Bytes values_;
 };
 
+struct Line {
+  explicit Line(const std::string& line) : text(line) {
+    std::istringstream words(line);
+    std::string equals;
+    words >> name >> equals;
+    std::getline(words >> std::ws, value);
+    Quoted([&] {
+      if (equals != "=") throw std::runtime_error("not \"Name = value\"");
+    });
+  }
+
+  // Puts the line in front of what `work` throws.
+  void Quoted(auto work) const try { work(); } catch (const std::runtime_error& error) {
+    throw std::runtime_error(text + ": " + error.what());
+  }
+
+  std::string text, name, value;
+};
+
+// "UserId[2..4]" is "UserId[2]", "UserId[3]" and "UserId[4]".
+std::vector<std::string> SlotsOf(const std::string& range) {
+  char name[32];
+  int first, last;
+  if (sscanf(range.c_str(), "%31[^[][%d..%d]", name, &first, &last) != 3 || first > last) {
+    throw std::runtime_error("not a range of slots");
+  }
+  std::vector<std::string> slots;
+  for (; first <= last; ++first) slots.push_back(name + ("[" + std::to_string(first) + "]"));
+  return slots;
+}
+
 }  // namespace
 
 std::vector<uint8_t> MakeSettingsFile(std::istream& text, SettingsForm form) {
   std::map<std::string, Setting> settings = SettingsByName();
   FileMaker file(form);
-  for (std::string line; std::getline(text, line);) {
-    if (line.empty() || line.starts_with('#')) continue;
-    try {
-      std::istringstream words(line);
-      std::string name, equals, value;
-      words >> name >> equals;
-      std::getline(words >> std::ws, value);
-      if (equals != "=") throw std::runtime_error("not \"Name = value\"");
-      const auto setting = settings.extract(name);
-      if (setting.empty()) throw std::runtime_error("no such setting, or given twice");
-      file.Add(setting.mapped(), value);
-    } catch (const std::runtime_error& error) {
-      throw std::runtime_error(line + ": " + error.what());
+  const auto add = [&](const std::string& name, const std::string& value) {
+    const auto setting = settings.extract(name);
+    if (setting.empty()) throw std::runtime_error("no such setting, or given twice");
+    file.Add(setting.mapped(), value);
+  };
+  std::vector<Line> ranges;
+  for (std::string words; std::getline(text, words);) {
+    if (words.empty() || words.starts_with('#')) continue;
+    const Line line(words);
+    if (line.name.find("..") != std::string::npos) {
+      ranges.push_back(line);
+    } else {
+      line.Quoted([&] { add(line.name, line.value); });
     }
+  }
+  for (const Line& line : ranges) {
+    line.Quoted([&] {
+      for (const std::string& name : SlotsOf(line.name)) {
+        if (settings.contains(name)) add(name, line.value);
+      }
+    });
   }
   return file.Finish();
 }

@@ -18,11 +18,6 @@ namespace {
 
 constinit std::atomic<bool> shutdown_requested = false;
 
-int32_t SettingOrZero(uint32_t id) {
-  int32_t value;
-  return kroRegMgrGetInt(id, &value) < 0 ? 0 : value;
-}
-
 auto ToNumber(auto convert, const orustring& text, uint32_t* index) {
   char* end;
   const auto number = convert(text.c_str(), &end, 10);
@@ -62,9 +57,9 @@ orustring OruUT::getYnEnv() {
   return orustring(base::FieldText({name, sizeof name - 1}));
 }
 
-bool OruUT::isFakeFinalized() { return SettingOrZero(setting::kFakeFinalized) == 1; }
+bool OruUT::isFakeFinalized() { return IntegerSetting(setting::kFakeFinalized) == 1; }
 
-int32_t OruUT::getBdCopyMode() { return SettingOrZero(setting::kDiscCopyMode); }
+int32_t OruUT::getBdCopyMode() { return IntegerSetting(setting::kDiscCopyMode).value_or(0); }
 
 int32_t OruUT::getProductCode(orustring& code) {
   int32_t value;

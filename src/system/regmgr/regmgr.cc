@@ -253,6 +253,11 @@ int32_t kroRegMgrGetInt(uint32_t id, int32_t* value) {
   return 0;
 }
 
+std::optional<int32_t> IntegerSetting(uint32_t id) {
+  int32_t value;
+  return kroRegMgrGetInt(id, &value) == 0 ? std::optional(value) : std::nullopt;
+}
+
 int32_t kroRegMgrGetStr(uint32_t id, char* buffer, uint32_t size) {
   const int32_t no = FindRecord(id, SettingType::kText, buffer, size);
   if (no < 0) return no;

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "base/result.h"
 #include "system/regmgr/settings.h"
@@ -29,6 +30,8 @@ constexpr int32_t KRO_REGMGR_ERROR_LOAD_FAILED = base::ErrorCode(0x800d8000);
 int32_t kroRegMgrModuleStart();
 
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value);
+// What kroRegMgrGetInt reads, or nothing if it fails: for readers who don't care why.
+std::optional<int32_t> IntegerSetting(uint32_t id);
 // `size` is at least the setting's size. The rest of the buffer is filled with zeros; a text that
 // fills it is not terminated.
 int32_t kroRegMgrGetStr(uint32_t id, char* buffer, uint32_t size);

@@ -1,8 +1,13 @@
-// Every setting that this process reads, under one name.
+// Every setting that this process reads, under one name. What the values mean stands above each row
+// of setting_rows.inc.
 //
-// Readers say setting::kUsbPower; a settings text (lab/sample_device/settings) says "UsbPower". A
-// text's size is its reader's buffer with the zero byte, a binary value's its exact size. Settings
-// that each user or companion has are lists of 16, by slot: setting::kUserId[3], "UserId[3]".
+// Readers say setting::kUsbPower; a settings text (lab/sample_device/settings) says "UsbPower".
+// Settings that each user or companion has are lists of 16, by slot: setting::kUserId[3],
+// "UserId[3]".
+//
+// The ids are the main system's, which writes the settings. To read one more, take its id from
+// there and add a row. The size of a text is that of its longest value with the zero byte, the size
+// of a binary value is exact.
 #pragma once
 
 #include <array>
@@ -17,101 +22,12 @@ struct Setting {
   uint16_t size;
 };
 
-//  name, id, type, size
-#define RYX_SETTINGS(X)                                                                   \
-  /* power: USB power at start; the standby test's pattern (0 off) and delay (s) */       \
-  X(UsbPower, 0xc6ffa0f0, kInteger, 4)                                                    \
-  X(StandbyTestPattern, 0x5c5d256d, kInteger, 4)                                          \
-  X(StandbyTestDelay, 0x65676e2f, kInteger, 4)                                            \
-  /* time: the zone's index, 1 to follow its daylight-saving rule, seconds from the       \
-     battery-backed clock to network time */                                              \
-  X(TimeZone, 0x226d2dc4, kInteger, 4)                                                    \
-  X(DaylightSaving, 0x56e7241d, kInteger, 4)                                              \
-  X(NetworkTimeOffset, 0xeb46e324, kBinary, 8)                                            \
-  /* the system */                                                                        \
-  X(SystemSoftwareVersion, 0xec5ae324, kInteger, 4)                                       \
-  X(SystemLanguage, 0x256e2dc4, kInteger, 4)                                              \
-  X(HostName, 0x51e6241d, kText, 65)                                                      \
-  X(ProductCode, 0x2f447ea1, kInteger, 4)                                                 \
-  X(FakeFinalized, 0x05e1f1a6, kInteger, 4)                                               \
-  X(IduMode, 0x2f427ca1, kInteger, 4)                                                     \
-  X(DiscCopyMode, 0xd45d21ea, kInteger, 4)                                                \
-  X(CompanionWakeup, 0x6c457da1, kInteger, 4)                                             \
-  /* the online service */                                                                \
-  X(OnlineEnvironment, 0x3d9d276c, kText, 17)                                             \
-  X(OnlineDebug, 0x75acc47d, kInteger, 4)                                                 \
-  X(OnlineTestPatch, 0x6423f0a5, kInteger, 4)                                             \
-  X(OnlineProxyEnabled, 0x396d53e3, kInteger, 4)                                          \
-  X(OnlineProxyServer, 0xfaa01d27, kText, 256)                                            \
-  X(OnlineProxyPort, 0x3ee92dc4, kInteger, 4)                                             \
-  X(OnlineProxyUser, 0xddfba1f0, kText, 65)                                               \
-  X(OnlineProxyPassword, 0x04a7ee53, kText, 65)                                           \
-  /* updates */                                                                           \
-  X(UpdateTimer, 0x5163a41d, kInteger, 4)                                                 \
-  X(UpdateCheck, 0xae9da1ee, kInteger, 4)                                                 \
-  X(UpdateListAddress, 0xe1a41c27, kText, 513)                                            \
-  X(PatchCheck, 0x642ef0a5, kInteger, 4)                                                  \
-  X(AutomaticDownload, 0x226e56e3, kInteger, 4)                                           \
-  /* the network counts as enabled, and the access point works, while both are not 0 */   \
-  X(NetworkEnabled, 0x3004216c, kInteger, 4)                                              \
-  X(NetworkInStandby, 0x1fa56e2d, kInteger, 4)                                            \
-  X(AccessPointEnabled, 0x33412cc4, kInteger, 4)                                          \
-  X(AccessPointInStandby, 0xecd1e024, kInteger, 4)                                        \
-  X(AccessPointSsid, 0x47ce261d, kText, 33)                                               \
-  X(AccessPointKey, 0xb83023ee, kText, 65)                                                \
-  X(AccessPointChannel, 0x7800c07d, kInteger, 4)                                          \
-  /* the connection: device 0 Ethernet, 1 Wi-Fi; Wi-Fi mode 0 SSID and key, 1 AOSS */     \
-  X(NetworkDevice, 0xb80421ee, kInteger, 4)                                               \
-  X(WifiMode, 0x34f754e3, kInteger, 4)                                                    \
-  X(WifiSsid, 0x34f052e3, kText, 33)                                                      \
-  X(WifiSecurity, 0xd063a3f0, kInteger, 4)                                                \
-  X(WifiKeyWep, 0x09396f2d, kText, 27)                                                    \
-  X(WifiKeyWpa, 0xfa4de724, kText, 65)                                                    \
-  X(Aoss1Ssid, 0xf7071927, kText, 33)                                                     \
-  X(Aoss1Key, 0x34cd5be3, kText, 27)                                                      \
-  X(Aoss2Ssid, 0x780ec77d, kText, 33)                                                     \
-  X(Aoss2Key, 0x303e206c, kText, 27)                                                      \
-  X(Aoss3Ssid, 0xb83e22ee, kText, 33)                                                     \
-  X(Aoss3Key, 0x39e77ba1, kText, 65)                                                      \
-  X(Aoss4Ssid, 0x47c0251d, kText, 33)                                                     \
-  X(Aoss4Key, 0x0903eb53, kText, 65)                                                      \
-  /* addresses over Wi-Fi; method 0 DHCP, 1 static, 2 PPPoE; DNS 0 automatic, 1 manual */ \
-  X(WifiMtu, 0xd063e1f1, kInteger, 4)                                                     \
-  X(WifiIpMethod, 0xb80340ef, kInteger, 4)                                                \
-  X(WifiDhcpHostName, 0x093e8e51, kText, 256)                                             \
-  X(WifiPppoeUser, 0x34f033e0, kText, 128)                                                \
-  X(WifiPppoePassword, 0xfa4d8320, kText, 128)                                            \
-  X(WifiAddress, 0x47fd4418, kText, 16)                                                   \
-  X(WifiNetmask, 0xf73a7d21, kText, 16)                                                   \
-  X(WifiDefaultRoute, 0x3003476b, kText, 16)                                              \
-  X(WifiDnsMode, 0x09390c25, kInteger, 4)                                                 \
-  X(WifiPrimaryDns, 0x33724dcd, kText, 16)                                                \
-  X(WifiSecondaryDns, 0x7833a477, kText, 16)                                              \
-  X(WifiProxyEnabled, 0x34f0d3e2, kInteger, 4)                                            \
-  X(WifiProxyServer, 0xfa4d6326, kText, 256)                                              \
-  X(WifiProxyPort, 0x47fda41e, kInteger, 4)                                               \
-  /* the same over Ethernet */                                                            \
-  X(EthernetMtu, 0xd064a9f0, kInteger, 4)                                                 \
-  X(EthernetIpMethod, 0xb80927ee, kInteger, 4)                                            \
-  X(EthernetDhcpHostName, 0x7839cc7d, kText, 256)                                         \
-  X(EthernetPppoeUser, 0x30092b6c, kText, 128)                                            \
-  X(EthernetPppoePassword, 0x34fa5ee3, kText, 128)                                        \
-  X(EthernetAddress, 0xd069a0f0, kText, 16)                                               \
-  X(EthernetNetmask, 0x09336e2d, kText, 16)                                               \
-  X(EthernetDefaultRoute, 0xfa47e024, kText, 16)                                          \
-  X(EthernetDnsMode, 0x69b5f4a5, kInteger, 4)                                             \
-  X(EthernetPrimaryDns, 0x337828c4, kText, 16)                                            \
-  X(EthernetSecondaryDns, 0x47f7221d, kText, 16)                                          \
-  X(EthernetProxyEnabled, 0x3035266c, kInteger, 4)                                        \
-  X(EthernetProxyServer, 0x34c651e3, kText, 256)                                          \
-  X(EthernetProxyPort, 0xd055a2f0, kInteger, 4)
-
 namespace setting {
 
 enum Id : uint32_t {
-#define RYX_SETTING_ID(name, id, type, size) k##name = id,
-  RYX_SETTINGS(RYX_SETTING_ID)
-#undef RYX_SETTING_ID
+#define X(name, id, type, size) k##name = id,
+#include "system/regmgr/setting_rows.inc"
+#undef X
 };
 
 using SlotIds = std::array<uint32_t, 16>;
@@ -146,9 +62,9 @@ inline constexpr SlotIds kCompanionAddress = {
 
 // The same for whoever writes settings.
 inline constexpr Setting kSettings[] = {
-#define RYX_SETTING_ROW(name, id, type, size) {#name, id, SettingType::type, size},
-    RYX_SETTINGS(RYX_SETTING_ROW)
-#undef RYX_SETTING_ROW
+#define X(name, id, type, size) {#name, id, SettingType::type, size},
+#include "system/regmgr/setting_rows.inc"
+#undef X
 };
 
 struct SlotSetting {

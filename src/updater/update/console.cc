@@ -58,11 +58,6 @@ int32_t GetCurrentSdkVersion(uint32_t* version) {
   return 0;
 }
 
-std::optional<int32_t> IntegerSetting(setting::Id id) {
-  int32_t value;
-  return kroRegMgrGetInt(id, &value) == 0 ? std::optional(value) : std::nullopt;
-}
-
 std::string LanguageCode() {
   char code[12];
   snprintf(code, sizeof code, "%02d", IntegerSetting(setting::kSystemLanguage).value_or(1));

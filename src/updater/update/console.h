@@ -2,10 +2,9 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 
-#include "system/regmgr/settings.h"
+#include "system/regmgr/regmgr.h"
 
 namespace kro::Updater {
 
@@ -18,9 +17,6 @@ constexpr uint32_t kRunningVersion = 0x01610001;
 
 // The version in the settings, without the parts that a package's own doesn't have.
 int32_t GetCurrentSdkVersion(uint32_t* version);
-
-// Nothing if it can't be read.
-std::optional<int32_t> IntegerSetting(setting::Id id);
 
 // The system's language as two digits.
 std::string LanguageCode();

@@ -46,10 +46,7 @@ std::string_view Value(std::string_view request, std::string_view name, size_t m
   return base::TakeUntil(&request, '\n').substr(0, most);
 }
 
-bool IsOn(setting::Id id) {
-  int32_t value;
-  return kroRegMgrGetInt(id, &value) >= 0 && value != 0;
-}
+bool IsOn(setting::Id id) { return IntegerSetting(id).value_or(0) != 0; }
 
 // Whether it is on a subnet that the console is attached to.
 bool IsNear(KroNetInAddr sender) {

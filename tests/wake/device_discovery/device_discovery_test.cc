@@ -111,7 +111,7 @@ TEST_F(DeviceDiscoveryTest, WakesForANumberOfASlot) {
              {"CompanionCredential[2]", "12345678"},
              {"CompanionUserId[2]", "0x10000001"},
              {"CompanionCredential[3]", "77"},
-             {"CompanionUserId[3]", std::nullopt},
+             {"CompanionUserId[1..15]", std::nullopt},
              {"CompanionCredential[15]", "-1"},
              {"CompanionUserId[15]", "0x10000002"}});
   const std::pair<std::string, std::string> cases[] = {

@@ -81,7 +81,7 @@ class GameUpdateContext final : private std::pmr::memory_resource {
   }
 
   int32_t Ask(KroGameUpdateResultInternal* result) {
-    if (kro::Updater::IntegerSetting(setting::kOnlineTestPatch).value_or(0) != 0) {
+    if (IntegerSetting(setting::kOnlineTestPatch).value_or(0) != 0) {
       result->status = KRO_GAME_UPDATE_PATCH;
       base::CopyTerminated(result->latestVersion, "00.00");
       result->flags = KRO_GAME_UPDATE_FLAG_TEST | KRO_GAME_UPDATE_FLAG_MANDATORY;

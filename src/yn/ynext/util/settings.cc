@@ -16,11 +16,6 @@ base::Mutex environment_mutex;
 bool environment_known GUARDED_BY(environment_mutex) = false;
 char environment[KRO_YN_ENV_NAME_SIZE] GUARDED_BY(environment_mutex);
 
-int32_t IsOn(setting::Id id) {
-  int32_t value;
-  return kroRegMgrGetInt(id, &value) >= 0 && value != 0;
-}
-
 }  // namespace
 
 int32_t kroYnUtilGetEnv(char name[KRO_YN_ENV_NAME_SIZE]) {
@@ -41,8 +36,10 @@ int32_t kroYnUtilGetSystemLanguage(int32_t* language) {
   return kroRegMgrGetInt(setting::kSystemLanguage, language);
 }
 
-int32_t kroYnUtilGetYnDebug() { return IsOn(setting::kOnlineDebug); }
-int32_t kroYnUtilGetYnTestPatch() { return IsOn(setting::kOnlineTestPatch); }
+int32_t kroYnUtilGetYnDebug() { return IntegerSetting(setting::kOnlineDebug).value_or(0) != 0; }
+int32_t kroYnUtilGetYnTestPatch() {
+  return IntegerSetting(setting::kOnlineTestPatch).value_or(0) != 0;
+}
 
 int32_t kroYnUtilGetDbgCommerce(int32_t* value) {
   if (value == nullptr) return KRO_YN_ERROR_INVALID_ARGUMENT;
