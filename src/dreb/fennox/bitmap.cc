@@ -161,7 +161,9 @@ int32_t OruFennoxBitmap::commit(IOruOutputStream& package) {
   base::Lock files(files_mutex);
   if (forced < 0) {
     // Without the file no block counts until the bitmap is opened again.
-    if (frame::OrNoMemory(kNoMemory, [&] { return Load(copy); }) < 0) Forget();
+    // The check can't see that the lambda runs under the lock.
+    const auto load = [&]() NO_THREAD_SAFETY_ANALYSIS { return Load(copy); };
+    if (frame::OrNoMemory(kNoMemory, load) < 0) Forget();
     return forced;
   }
   const int32_t result = SealAndWrite(path_, copy);
