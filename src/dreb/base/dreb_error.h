@@ -36,6 +36,8 @@ constexpr int32_t kNoNetwork = base::ErrorCode(0x80990045);
 constexpr int32_t kBadData = base::ErrorCode(0x80990050);
 constexpr int32_t kSeekFailed = base::ErrorCode(0x80990051);
 constexpr int32_t kWriteFailed = base::ErrorCode(0x80990054);
+// The server has another version of a source by now, so what was read of it can't be completed.
+constexpr int32_t kSourceChanged = base::ErrorCode(0x8099006d);
 
 // What an activity asks of its executor.
 constexpr int32_t kStopQuietly = base::ErrorCode(0x80990081);  // all that can be done here is done

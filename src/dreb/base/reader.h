@@ -9,6 +9,7 @@
 #include "dreb/base/buffer.h"
 #include "dreb/base/cancel.h"
 #include "dreb/base/dreb_error.h"
+#include "dreb/base/source_identity.h"
 
 namespace oru {
 
@@ -20,6 +21,14 @@ class OruReader {
   virtual int32_t open(const char* path) { return open(path, 0); }
   // Closes first.
   virtual int32_t open(const char* path, int64_t offset) = 0;
+  // Only the source that `identity` describes, whose codes it gives for any other. What is found
+  // out about the source is added to `identity`.
+  virtual int32_t open(const char* path, int64_t offset, OruSourceIdentity& identity) {
+    uint64_t length = 0;
+    if (const int32_t error = open(path, offset); error < 0) return error;
+    if (getLength(length) < 0) return 0;
+    return identity.Recognize({.length = static_cast<int64_t>(length)});
+  }
   virtual int32_t close() = 0;
   // `whence` as for lseek.
   virtual int32_t seek(int64_t offset, int32_t whence, int64_t* position) = 0;

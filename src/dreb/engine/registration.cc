@@ -192,8 +192,9 @@ int32_t DescribeFollowUp(KroDrebTaskId download_id, Values& values) {
   const int32_t read = OruParamExtraction::get(download_id, key::kFennoxAppStatus, status);
   if (read < 0 && read != kParamNotFound) return read;
   StoredValues download(download_id);
-  for (const OruParamKey text : {key::kContentId, key::kTitleId, key::kTitle, key::kIconPath,
-                                 key::kCdnQuery, key::kFennoxScenario, key::kItemManifest}) {
+  for (const OruParamKey text :
+       {key::kContentId, key::kTitleId, key::kTitle, key::kIconPath, key::kCdnQuery,
+        key::kFennoxScenario, key::kItemManifest, key::kItemValidators}) {
     values.set(text, download.Get<orustring>(text, ""));
   }
   values.set(key::kUserId, download.Get<int32_t>(key::kUserId, 0));

@@ -4,9 +4,13 @@
 #include <cstdio>
 
 #include "base/hex.h"
+#include "base/text.h"
 #include "common_lib/json/parser.h"
 #include "dreb/base/json_ut.h"
+#include "dreb/base/param/param_extraction.h"
+#include "dreb/base/param/param_transaction.h"
 #include "dreb/package/package_error.h"
+#include "dreb/task_types/keys.h"
 
 namespace oru {
 
@@ -27,11 +31,35 @@ int32_t OruMultipackageReader::SetHfsManifest(std::string_view manifest) {
     const uint64_t size = OruJsonUT::ToUInteger64(piece["fileSize"]);
     if (start != end || size > INT64_MAX - start) return kBadData;
     end += size;
-    pieces.push_back({orustring(std::string_view(piece["url"].getString())), start, end});
+    pieces.push_back({.url = orustring(std::string_view(piece["url"].getString())),
+                      .start = start,
+                      .end = end,
+                      .source = {.length = static_cast<int64_t>(size)}});
   }
+  if (pieces.empty()) return kBadData;
   pieces_.swap(pieces);
   current_ = pieces_.size();
   return 0;
+}
+
+// One line for each piece; an empty one, and a missing one, for a piece that was never opened.
+int32_t OruMultipackageReader::SetTaskItem(int32_t task_id, uint32_t item) {
+  orustring lines;
+  const int32_t result =
+      OruParamExtraction::get(task_id, key::OfItem(key::kItemValidators, item), lines);
+  if (result < 0 && result != kParamNotFound) return result;
+  std::string_view rest = lines;
+  for (Piece& piece : pieces_) piece.source.validator = base::TakeUntil(&rest, '\n');
+  task_id_ = task_id;
+  item_ = item;
+  return 0;
+}
+
+int32_t OruMultipackageReader::StoreValidators() const {
+  if (task_id_ < 0) return 0;
+  orustring lines;
+  for (const Piece& piece : pieces_) lines += piece.source.validator + '\n';
+  return OruParamTransaction::set(task_id_, key::OfItem(key::kItemValidators, item_), lines);
 }
 
 int32_t OruMultipackageReader::VerifyPkgDigest(const uint8_t (&digest)[32]) const {
@@ -56,12 +84,22 @@ int32_t OruMultipackageReader::seek(int64_t offset, int32_t whence, int64_t* pos
 
 int32_t OruMultipackageReader::seekSet(uint64_t offset) {
   if (pieces_.empty()) return kBadData;
-  const auto piece = std::ranges::upper_bound(pieces_, offset, {}, &Piece::end);
-  current_ = piece - pieces_.begin();
-  position_ = std::min(offset, pieces_.back().end);
-  if (isEof()) return close();
+  MoveTo(std::min(offset, pieces_.back().end));
+  return isEof() ? close() : OpenPiece();
+}
+
+void OruMultipackageReader::MoveTo(uint64_t position) {
+  position_ = position;
+  current_ = std::ranges::upper_bound(pieces_, position, {}, &Piece::end) - pieces_.begin();
   in_step_ = false;
-  const int32_t result = base_.open((piece->url + query_).c_str(), offset - piece->start);
+}
+
+// A validator that is new is stored before anybody can use a byte.
+int32_t OruMultipackageReader::OpenPiece() {
+  auto& [url, start, end, source] = pieces_[current_];
+  const bool known = !source.validator.empty();
+  int32_t result = base_.open((url + query_).c_str(), position_ - start, source);
+  if (result >= 0 && !known && !source.validator.empty()) result = StoreValidators();
   in_step_ = result >= 0;
   return std::min(result, 0);
 }
@@ -71,25 +109,21 @@ int32_t OruMultipackageReader::read(void* buffer, uint64_t size, uint64_t* count
   if (isEof()) return kSourceEndedEarly;
   uint64_t total = 0;
   while (total < size && !isEof()) {
-    // Never more: a file may be longer than its piece.
-    const uint64_t part = std::min(size - total, pieces_[current_].end - position_);
-    const int32_t result = ReadInPiece(static_cast<uint8_t*>(buffer) + total, part);
-    if (result < 0) return result;
-    total += part;
+    if (const int32_t error = in_step_ ? 0 : OpenPiece(); error < 0) return error;
+    const uint64_t end = pieces_[current_].end;
+    const uint64_t wanted = std::min(size - total, end - position_);
+    uint64_t received = 0;
+    const int32_t result = base_.read(static_cast<uint8_t*>(buffer) + total, wanted, &received);
+    if (result < 0 || received < wanted) {
+      in_step_ = false;
+      return result < 0 ? result : kSourceEndedEarly;
+    }
+    total += wanted;
+    position_ += wanted;
+    if (position_ == end) MoveTo(end);  // the next piece is opened when somebody wants it
   }
   if (count != nullptr) *count = total;
   return 0;
-}
-
-int32_t OruMultipackageReader::ReadInPiece(uint8_t* buffer, uint64_t size) {
-  uint64_t count = 0;
-  const int32_t result = base_.read(buffer, size, &count);
-  if (result < 0 || count < size) {
-    in_step_ = false;
-    return result < 0 ? result : kSourceEndedEarly;
-  }
-  position_ += size;
-  return position_ == pieces_[current_].end ? seekSet(position_) : 0;
 }
 
 int32_t OruMultipackageReader::readOffset(void* buffer, uint64_t size, int64_t offset,

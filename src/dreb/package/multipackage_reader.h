@@ -3,8 +3,8 @@
 //   {"numberOfSplitFiles": 2, "packageDigest": "64 hexadecimal digits, if any",
 //    "pieces": [{"url": "...", "fileOffset": 0, "fileSize": 400000}, ...]}
 //
-// Results: kBadData without pieces, kSourceEndedEarly for a piece that is shorter than announced
-// and for a read at the end, and those of the other reader.
+// Results: kBadData without pieces, kSourceEndedEarly for a read at the end, and those of the other
+// reader, which refuses a file that is not the piece (dreb/base/source_identity.h).
 #pragma once
 
 #include <cstdint>
@@ -24,9 +24,12 @@ class OruMultipackageReader : public OruReader {
     query_ = query;
     return 0;
   }
-  // kBadArgument for a count of 0, kBadData unless the pieces begin at 0 and join; or the JSON
-  // library's failure. After any of these there are no pieces.
+  // kBadArgument for a count of 0, kBadData unless there are pieces that begin at 0 and join; or
+  // the JSON library's failure. After any of these there are no pieces.
   int32_t SetHfsManifest(std::string_view manifest);
+  // After the manifest: keeps with that item of the task what tells the versions of the pieces
+  // apart. So a later run, whose reader is given the same item, refuses another version too.
+  int32_t SetTaskItem(int32_t task_id, uint32_t item);
   // That of the package's header against the manifest's, if this has one: package_error.h.
   int32_t VerifyPkgDigest(const uint8_t (&digest)[32]) const;
 
@@ -58,15 +61,20 @@ class OruMultipackageReader : public OruReader {
     orustring url;
     uint64_t start;
     uint64_t end;
+    OruSourceIdentity source;
   };
 
-  int32_t ReadInPiece(uint8_t* buffer, uint64_t size);
+  void MoveTo(uint64_t position);
+  int32_t OpenPiece();
+  int32_t StoreValidators() const;
 
   OruReader& base_;
   oruvector<Piece> pieces_;
   size_t current_ = 0;
   uint64_t position_ = 0;
   bool in_step_ = false;  // `base_` is open, and at `position_`
+  int32_t task_id_ = -1;  // -1: there is none
+  uint32_t item_ = 0;
   orustring query_;
   orustring digest_;
 };

@@ -65,6 +65,10 @@ constexpr OruParamKey kItemBitmapPath = 5009;        // text
 constexpr OruParamKey kItemVersion = 5011;           // uint32
 constexpr OruParamKey kItemSdkVersion = 5012;        // uint32
 
+// Lies apart too, like the keys from 600 on: what tells the versions of the item's source apart, a
+// line for each of its files (dreb/base/source_identity.h).
+constexpr OruParamKey kItemValidators = 7000;  // text
+
 constexpr OruParamKey OfItem(OruParamKey first, uint32_t index) { return first + 32 * index; }
 
 }  // namespace oru::key

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/http/http_url.h"
@@ -82,10 +83,35 @@ int32_t OruActDlBasic::TransferItem() {
     if (values.result() < 0) return values.result();
   }
   OruFileEx file;
-  int32_t result = reader_->open(source.c_str(), progress_.transferred);
+  int32_t result = OpenSource(source);
   if (result >= 0) result = file.Open(destination.c_str(), platform::kReadWrite);
   if (result >= 0 && file.SeekSet(progress_.transferred) < 0) result = kSeekFailed;
   return result < 0 ? result : CopyBlocks(file, OruHttpUrl::IsWeb(source));
+}
+
+// At the count that the item has reached, or at its first byte if the service has published it
+// anew.
+int32_t OruActDlBasic::OpenSource(const orustring& source) {
+  const OruParamKey validator_key = OfItem(key::kItemValidators, progress_.item_index);
+  const auto length = static_cast<int64_t>(progress_.length);
+  orustring known;
+  int32_t result = getValue(validator_key, known);
+  if (result < 0 && result != kParamNotFound) return result;
+  OruSourceIdentity identity = {.length = length, .validator = known};
+  result = reader_->open(source.c_str(), progress_.transferred, identity);
+  if (result == kSourceChanged) {
+    identity = {.length = length};
+    result = reader_->open(source.c_str(), 0, identity);
+    if (result < 0) return result;
+    progress_.total_transferred -= std::exchange(progress_.transferred, 0);
+  }
+  if (result < 0 || identity.validator == known) return result;
+  // Before a byte is written: a count never stands beside the validator of another version.
+  OruParamTransaction values(task_.id());
+  if (const int32_t error = values.open(); error < 0) return error;
+  values.set(validator_key, identity.validator);
+  SetProgress(values);
+  return values.commit();
 }
 
 int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
@@ -93,22 +119,12 @@ int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
   if (block.resize(kBlockSize) < 0) return kNoMemory;
   OruSystemLogger::Bandwidth bandwidth;
   bandwidth.StartLog();
-  for (uint64_t saved = progress_.transferred; progress_.transferred < progress_.length;) {
-    if (cancel_.IsCanceled()) return kCanceled;
-    const uint64_t wanted = std::min(kBlockSize, progress_.length - progress_.transferred);
-    uint64_t count = 0, written = 0;
-    if (const int32_t error = reader_->read(block.data(), wanted, &count); error < 0) return error;
-    if (count == 0) return kSourceEndedEarly;
-    if (file.Write(block.data(), count, &written) < 0 || written != count) return kWriteFailed;
-    progress_.transferred += count;
-    progress_.total_transferred += count;
-    if (progress_.transferred - saved > kBytesPerSave ||
-        progress_.transferred == progress_.length) {
-      if (const int32_t error = SaveProgress(file); error < 0) return error;
-      saved = progress_.transferred;
-    }
-    transferProgressed(progress_);
-    bandwidth.TransferLog(count);
+  while (progress_.transferred < progress_.length) {
+    const uint64_t saved = progress_.transferred;
+    const int32_t result = CopyUntilSave(file, block, bandwidth);
+    // Also after a failure: the next run goes on from here.
+    const int32_t error = progress_.transferred > saved ? SaveProgress(file) : 0;
+    if (result < 0 || error < 0) return result < 0 ? result : error;
   }
   bandwidth.EndLog();
   if (network) {
@@ -118,13 +134,36 @@ int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
   return 0;
 }
 
+int32_t OruActDlBasic::CopyUntilSave(OruFileEx& file, OruBuffer& block,
+                                     OruSystemLogger::Bandwidth& bandwidth) {
+  const uint64_t saved = progress_.transferred;
+  while (progress_.transferred < progress_.length &&
+         progress_.transferred - saved <= kBytesPerSave) {
+    if (cancel_.IsCanceled()) return kCanceled;
+    const uint64_t wanted = std::min(kBlockSize, progress_.length - progress_.transferred);
+    uint64_t count = 0, written = 0;
+    if (const int32_t error = reader_->read(block.data(), wanted, &count); error < 0) return error;
+    if (count == 0) return kSourceEndedEarly;
+    if (file.Write(block.data(), count, &written) < 0 || written != count) return kWriteFailed;
+    progress_.transferred += count;
+    progress_.total_transferred += count;
+    transferProgressed(progress_);
+    bandwidth.TransferLog(count);
+  }
+  return 0;
+}
+
 int32_t OruActDlBasic::SaveProgress(OruFileEx& file) {
   if (const int32_t error = file.Sync(); error < 0) return error;
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
+  SetProgress(values);
+  return values.commit();
+}
+
+void OruActDlBasic::SetProgress(OruParamTransaction& values) const {
   values.set(OfItem(key::kItemTransferred, progress_.item_index), progress_.transferred);
   values.set(key::kTotalTransferred, progress_.total_transferred);
-  return values.commit();
 }
 
 int32_t OruActDlBasic::EnterNextItem() {

@@ -1,8 +1,9 @@
 // Downloads of a list of items into files that are there already.
 //
-// A count is stored after each MiB and at an item's end, when its bytes are on the disk; the next
-// run goes on from there. All failures of a transfer count against the retry budget, among them
-// kSourceEndedEarly for a source that is shorter than its item.
+// A count is stored after each MiB, at a failure and at an item's end, when its bytes are on the
+// disk; the next run goes on from there, or from the item's first byte if the service has published
+// it anew. All failures of a transfer count against the retry budget, among them those for a source
+// that is shorter or longer than its item (dreb/base/source_identity.h).
 #pragma once
 
 #include <cstdint>
@@ -12,6 +13,7 @@
 #include "dreb/base/reader.h"
 #include "dreb/engine/act.h"
 #include "dreb/task_types/stored_values.h"
+#include "dreb/task_types/system_logger.h"
 
 namespace oru {
 
@@ -35,8 +37,11 @@ class OruActDlBasic : public OruAct {
   int32_t TransferItems();
   int32_t LoadProgress();
   int32_t TransferItem();
+  int32_t OpenSource(const orustring& source);
   int32_t CopyBlocks(OruFileEx& file, bool network);
+  int32_t CopyUntilSave(OruFileEx& file, OruBuffer& block, OruSystemLogger::Bandwidth& bandwidth);
   int32_t SaveProgress(OruFileEx& file);
+  void SetProgress(OruParamTransaction& values) const;
   int32_t EnterNextItem();
 
   std::shared_ptr<OruReader> reader_;

@@ -24,6 +24,9 @@ namespace {
 
 using key::OfItem;
 
+constexpr size_t kManifestStep = 0x10000;
+constexpr size_t kLongestManifest = 1 << 20;
+
 int32_t CreateBitmap(const orustring& path, const OruPkgInformation& info) {
   orustring title_id;
   info.content_id.GetTitleId(title_id);
@@ -59,7 +62,7 @@ int32_t OruActDlPkg::mainProcess() {
       if (const int32_t error = setRunState(download::kTransferring); error < 0) return error;
       [[fallthrough]];
     case download::kTransferring:
-      if (const int32_t error = downloadPkg(item); error < 0) return error;
+      if (const int32_t error = downloadPkg(item); error < 0) return NoRequeue(error);
       if (const int32_t error = setRunState(download::kTransferred); error < 0) return error;
       [[fallthrough]];
     case download::kTransferred:
@@ -79,31 +82,50 @@ orustring OruActDlPkg::QueryFor(const orustring& url) {
 }
 
 int32_t OruActDlPkg::downloadPkg(uint32_t item) {
-  if (const int32_t error = verifyHfsManifest(item); error < 0) return NoRequeue(error);
-  orustring manifest, url;
-  int32_t result = getValue(OfItem(key::kItemManifest, item), manifest);
-  if (result >= 0) result = getValue(OfItem(key::kItemSource, item), url);
+  if (cancel_.IsCanceled()) return kCanceled;
+  orustring url;
+  int32_t result = getValue(OfItem(key::kItemSource, item), url);
   if (result < 0) return result;
   OruMultipackageReader pieces(*reader_, QueryFor(url));
-  if (const int32_t error = pieces.SetHfsManifest(manifest); error < 0) return error;
-  result = verifyPkgHeader(item, pieces);
-  return NoRequeue(result < 0 ? result : transferPkg(item, pieces));
+  result = verifyHfsManifest(item, url, pieces);
+  if (result >= 0) result = pieces.SetTaskItem(task_.id(), item);
+  if (result >= 0) result = verifyPkgHeader(item, pieces);
+  if (result >= 0) result = transferPkg(item, pieces);
+  if (result == kSourceChanged) ForgetSource(item);
+  return result;
 }
 
-int32_t OruActDlPkg::verifyHfsManifest(uint32_t item) {
-  if (cancel_.IsCanceled()) return kCanceled;
-  orustring manifest, url, extension;
+// Fetches the manifest unless there is a stored one that can be read.
+int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
+                                       OruMultipackageReader& pieces) {
+  orustring manifest, extension;
   int32_t result = getValue(OfItem(key::kItemManifest, item), manifest);
-  if (result != kParamNotFound) return result;
-  result = getValue(OfItem(key::kItemSource, item), url);
-  if (result >= 0) result = OruTaskPathUtil::GetExtension(url, extension);
+  if (result >= 0) result = pieces.SetHfsManifest(manifest);
+  if (result >= 0 || result == kNoMemory) return result;
+  result = OruTaskPathUtil::GetExtension(url, extension);
   if (result < 0) return result;
   if (extension.starts_with(".pkg") || extension.starts_with(".PKG")) {
     result = MakeManifest(url, manifest);
   } else {
     result = extension.starts_with(".json") ? FetchManifest(url, manifest) : kNotSupported;
   }
+  if (result >= 0) result = pieces.SetHfsManifest(manifest);
   return result < 0 ? result : setValue(OfItem(key::kItemManifest, item), manifest);
+}
+
+// The service has published the package anew, so the next attempt begins with its manifest. Nothing
+// that is on the disk counts any more, but the room that it takes does.
+void OruActDlPkg::ForgetSource(uint32_t item) {
+  uint64_t total_length = 0, length = 0;
+  getValue(key::kTotalLength, total_length, 0);
+  getValue(OfItem(key::kItemLength, item), length, 0);
+  OruParamTransaction values(task_.id());
+  if (values.open() < 0) return;
+  values.set(key::kTotalLength, total_length - std::min(length, total_length));
+  values.set(OfItem(key::kItemManifest, item), std::string_view());
+  values.set(OfItem(key::kItemValidators, item), std::string_view());
+  values.set(OfItem(key::kItemVerified, item), false);
+  values.commit();
 }
 
 // For a package in one file.
@@ -124,15 +146,18 @@ int32_t OruActDlPkg::MakeManifest(const orustring& url, orustring& manifest) {
   });
 }
 
+// To the source's end, whether the server has told the length or not.
 int32_t OruActDlPkg::FetchManifest(const orustring& url, orustring& manifest) {
-  uint64_t length = 0, count = 0;
   int32_t result = reader_->open(url.c_str(), 0);
-  if (result >= 0) result = reader_->getLength(length);
-  if (result < 0) return result;
-  OruBuffer text;
-  if (text.resize(length) < 0) return kNoMemory;
-  if (length > 0) result = reader_->read(text, &count);
-  manifest.assign(text.begin(), std::find(text.begin(), text.begin() + count, '\0'));
+  manifest.clear();
+  for (uint64_t count = kManifestStep; result >= 0 && count == kManifestStep;) {
+    const size_t size = manifest.size();
+    manifest.resize(size + kManifestStep);
+    result = reader_->read(&manifest[size], kManifestStep, &count);
+    manifest.resize(size + count);
+    if (result >= 0 && manifest.size() > kLongestManifest) result = kNoMemory;
+  }
+  manifest.resize(std::min(manifest.find('\0'), manifest.size()));
   return result;
 }
 
@@ -153,14 +178,25 @@ int32_t OruActDlPkg::verifyPkgHeader(uint32_t item, OruMultipackageReader& reade
   return result < 0 ? result : PrepareOutput(item, info);
 }
 
-int32_t OruActDlPkg::PrepareOutput(uint32_t item, const OruPkgInformation& info) {
-  uint64_t free_space = 0, total_length = 0;
-  orustring path, bitmap_path;
+// The file is there already if another version of the package was downloaded before.
+int32_t OruActDlPkg::MakeRoom(uint32_t item, uint64_t size, orustring& path) {
+  uint64_t length = 0, free_space = 0;
+  if (getValue(OfItem(key::kItemDestination, item), path) == 0 &&
+      OruFileUT::IsFileExists(path.c_str()) &&
+      OruFileUT::GetFileLength(path.c_str(), length) == 0 && length == size) {
+    return 0;
+  }
   int32_t result = OruFileUT::getAvailableFreeSpace(free_space);
-  if (result >= 0 && free_space < info.package_size) result = kNoFreeSpace;
+  if (result >= 0 && free_space < size) result = kNoFreeSpace;
   if (result >= 0) result = getOutputPath(path);
-  if (result >= 0) result = preallocate(path, info.package_size);
-  if (result >= 0 && cancel_.IsCanceled()) result = kCanceled;
+  if (result >= 0) result = preallocate(path, size);
+  return result >= 0 && cancel_.IsCanceled() ? kCanceled : result;
+}
+
+int32_t OruActDlPkg::PrepareOutput(uint32_t item, const OruPkgInformation& info) {
+  uint64_t total_length = 0;
+  orustring path, bitmap_path;
+  int32_t result = MakeRoom(item, info.package_size, path);
   if (result >= 0) result = OruTaskPathUtil::ChangeExtensionForFennoxBitmap(path, bitmap_path);
   if (result >= 0) result = CreateBitmap(bitmap_path, info);
   if (result >= 0) result = getValue(key::kTotalLength, total_length, 0);

@@ -26,7 +26,7 @@ int32_t PackageTransfer::Run() {
   updater_.TransferStarted(sample_);
   bandwidth_.StartLog();
   if (const int32_t error = CopyInOrder(); error < 0) return error;
-  if (sample_.transferred < sample_.length) return CopyInChunkOrder();
+  if (IsChunkOrderDue()) return CopyInChunkOrder();
   PrintPosition();
   updater_.TransferEnded(sample_);
   platform::Log("Task %08x : averageRate : %d\n", task_.id(), ReportBandwidth());
@@ -36,7 +36,6 @@ int32_t PackageTransfer::Run() {
 int32_t PackageTransfer::LoadPlan() {
   StoredValues values(task_.id());
   path_ = values.Get<orustring>(OfItem(key::kItemDestination, item_));
-  sample_.transferred = values.Get<uint64_t>(OfItem(key::kItemTransferred, item_));
   prepromoted_ = values.Get<bool>(OfItem(key::kItemPrepromoted, item_), false);
   prepromote_offset_ = values.Get<uint64_t>(OfItem(key::kItemPrepromoteOffset, item_), 0);
   sequential_only_ = values.Get<int32_t>(key::kSourceType) != KRO_DREB_DOWNLOAD_SOURCE_NETWORK ||
@@ -54,14 +53,17 @@ int32_t PackageTransfer::OpenOutput() {
   if (result >= 0) result = bitmap_.open(bitmap_path.c_str());
   if (result >= 0) result = bitmap_.GetPackageSize(sample_.length);
   if (result < 0) return result;
-  const uint64_t stored = std::min(sample_.transferred, sample_.length);
-  uint64_t start = 0;
-  while (start < stored && bitmap_.IsBlockEnabled(start, kFennoxBlockSize)) {
-    start += kFennoxBlockSize;
-  }
   sample_.total_length = sample_.length;
-  sample_.total_transferred = sample_.transferred = start;
+  SkipPresentBlocks();
   return 0;
+}
+
+void PackageTransfer::SkipPresentBlocks() {
+  uint64_t& at = sample_.transferred;
+  while (at < sample_.length && enabler_.IsEnabledBlock(at, kFennoxBlockSize)) {
+    at += kFennoxBlockSize;
+  }
+  sample_.total_transferred = at;
 }
 
 // To the package's end, or until it is the chunks' turn. After a failure the enabler's end saves
@@ -74,7 +76,7 @@ int32_t PackageTransfer::CopyInOrder() {
     if (const int32_t error = PrepromoteIfDue(); error < 0) return error;
     if (sample_.transferred == sample_.length || IsChunkOrderDue()) return enabler_.Flush();
     if (const int32_t error = CopyBlock(block); error < 0) return error;
-    sample_.total_transferred = sample_.transferred += kFennoxBlockSize;
+    SkipPresentBlocks();
     if (updater_.IsOverThreshold(sample_)) {
       if (const int32_t error = enabler_.Flush(); error < 0) return error;
       PrintPosition();
@@ -84,14 +86,12 @@ int32_t PackageTransfer::CopyInOrder() {
   }
 }
 
-// A block that is there is read all the same: that is cheaper than a new request behind it.
 int32_t PackageTransfer::CopyBlock(OruBuffer& block) {
   const uint64_t offset = sample_.transferred;
   uint64_t count = 0;
   int32_t result = reader_.readOffset(block, offset, &count);
   if (result >= 0 && count != block.size()) result = kSourceEndedEarly;
-  if (result < 0 || enabler_.IsEnabledBlock(offset, count)) return result;
-  result = writer_.SeekSet(offset);
+  if (result >= 0) result = writer_.SeekSet(offset);
   if (result >= 0) result = writer_.Write(block.data(), count);
   return result < 0 ? result : enabler_.EnableBlock(offset, count);
 }

@@ -4,8 +4,9 @@
 // turns to the chunks that the game starts with once the chunk table has arrived, and ends with
 // them: the play-while-installing task fetches the rest.
 //
-// The bitmap alone says how large the package is and which blocks are there; the stored counts may
-// be those of a to-do list. Neither is written before the package is forced to the disk.
+// The bitmap alone says how large the package is and which blocks are there, and none of these is
+// fetched again; the stored counts may be those of a to-do list. Neither is written before the
+// package is forced to the disk.
 #pragma once
 
 #include <cstdint>
@@ -31,6 +32,7 @@ class PackageTransfer {
  private:
   int32_t LoadPlan();
   int32_t OpenOutput();
+  void SkipPresentBlocks();
   int32_t CopyInOrder();
   int32_t CopyBlock(OruBuffer& block);
   int32_t PrepromoteIfDue();

@@ -51,10 +51,11 @@ int32_t OruActFennox::mainProcess() {
   result = NoRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
   if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
   if (result >= 0) result = reader_.SetHfsManifest(manifest);
+  if (result >= 0) result = reader_.SetTaskItem(task_.id(), 0);
   if (result < 0) return result;
   synced_.resize(std::max<size_t>(synced_.size(), resolver_.getChunkCount()));
-  Serve(calculator_);
-  return kStopQuietly;
+  result = NoRequeue(Serve(calculator_));
+  return result < 0 ? result : kStopQuietly;
 }
 
 // A function of its own: until `values` has ended, this thread can store nothing.
@@ -115,13 +116,13 @@ int32_t OruActFennox::Measure() {
 }
 
 int32_t OruActFennox::RunPass() {
-  for (int32_t failures = 0;;) {
+  for (Failures failures;;) {
     const RunFlags flags = condition_.Wait(platform::kNever, [](RunFlags now) {
       return !now.suspended || now.cancelled || now.modified;
     });
     if (flags.cancelled || flags.modified) return 0;
-    if (flags.game_running) failures = 0;
-    if (failures == kMostFailures) return kFailed;
+    if (flags.game_running) failures.in_a_row = 0;
+    if (failures.in_a_row == kMostFailures) return failures.last;
     KroFennoxToDo entry;
     if (!engine_.PeekToDo(entry)) return 0;
     if (type_ != ORU_FENNOX_TYPE_NETWORK) {
@@ -133,26 +134,27 @@ int32_t OruActFennox::RunPass() {
 }
 
 // One try. A transfer that fails is no failure of this call: it is counted, unless the game runs.
-int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, int32_t& failures) {
+int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, Failures& failures) {
   int32_t result = 0;
   if (synced_[entry.chunk_id] != ORU_FENNOX_LOCUS_LOCAL_FAST) {
     if (const int32_t error = package_.OpenLocalFile(destination_.c_str()); error < 0) return error;
     bool brought_blocks = false;
     result = TransferMissing(entry, brought_blocks);
-    if (brought_blocks) failures = 0;
+    if (brought_blocks) failures.in_a_row = 0;
     if (result == kRunAnew || result == kCanceled) return 0;  // RunPass waits for the pause's end
   }
   if (result >= 0) {
-    failures = 0;
+    failures.in_a_row = 0;
     result = engine_.setLocusValue(entry.chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST);
     if (result >= 0) {
       platform::Log("chunk[%4u] is ready. (network: %08x)\n", entry.chunk_id, task_.id());
     }
     return result;
   }
+  failures.last = result;
   if (!condition_.Get().game_running) {
     platform::Log("chunk[%4u] failed 0x%x. (network/a: %08x) retry=%d\n", entry.chunk_id, result,
-                  task_.id(), failures++);
+                  task_.id(), failures.in_a_row++);
     util::OruNetCheck::waitIpObtained(&cancel_, kNetworkWaitS);
   }
   condition_.Wait(platform::After(kPause),

@@ -2,9 +2,8 @@
 // type whose source is local it fetches nothing, and only keeps the engine for the game to ask.
 //
 // A pass ends when nothing is left, on a cancel, when the game's wishes change, and after five
-// failures in a row while the game is not running. Neither a pause nor a connection that breaks
-// after it has brought something is a failure. Once the transfer has begun, the run ends without an
-// error whatever happens.
+// failures in a row while the game is not running: then the run ends with the last of them. Neither
+// a pause nor a connection that breaks after it has brought something is a failure.
 #pragma once
 
 #include <cstdint>
@@ -41,6 +40,11 @@ class OruActFennox final : public OruActFennoxBase,
     OruActFennox& act_;
   };
 
+  struct Failures {
+    int32_t in_a_row = 0;
+    int32_t last = 0;
+  };
+
   int32_t preProcess() override;
   int32_t mainProcess() override;
   void postProcess() override;
@@ -53,7 +57,7 @@ class OruActFennox final : public OruActFennoxBase,
   int32_t StartProgress();
   int32_t Measure();
   int32_t RunPass();
-  int32_t Fetch(const KroFennoxToDo& entry, int32_t& failures);
+  int32_t Fetch(const KroFennoxToDo& entry, Failures& failures);
   int32_t TransferMissing(const KroFennoxToDo& entry, bool& brought_blocks);
 
   void TaskFennoxSuspended() override { condition_.Set(&RunFlags::suspended, true); }

@@ -122,12 +122,13 @@ TEST_F(OnlineTest, ResumesAtTheRightByteWhateverTheServerDoes) {
   const std::string unmeasured = "HTTP/1.1 200 X\r\nConnection: close\r\n\r\n";
   const std::pair<std::string, bool> cases[] = {
       {from(70000), true},
-      {Response(206, content.substr(70000)), true},
       {Response(200, content), true},
       {unmeasured + content, true},
       {from(65536), true},
       {from(70001), false},
+      {Response(206, content.substr(70000)), false},
       {Response(206, content, "Content-Range: bytes */100000\r\n"), false},
+      {Response(206, content.substr(70000), "Content-Range: bytes 70000-99998/100000\r\n"), false},
       {Response(200, content.substr(0, 69999)), false},
       {unmeasured + content.substr(0, 69999), false},
       {Response(416, content), false},
@@ -169,9 +170,24 @@ TEST_F(OnlineTest, AsksForTheRestWhenAServerGivesOnlyAPartOfTheRange) {
   EXPECT_EQ(Read(reader, 100), "80990027");  // the same part again and again
 }
 
+TEST_F(OnlineTest, AsksOnUntilASourceOfUnknownLengthEnds) {
+  const std::string lines = "Content-Range: bytes 26-36/*\r\n";
+  ScriptedServer server({Response(206, "the rest is", lines),
+                         Response(206, " here", "Content-Range: bytes 37-41/*\r\n"),
+                         Response(416)});
+  OruHttpReader reader(nullptr);
+  ASSERT_EQ(reader.open(server.Url().c_str(), 26), 0);
+  EXPECT_EQ(Read(reader, 100), "the rest is here");
+  EXPECT_TRUE(reader.isEof());
+  EXPECT_EQ(Read(reader, 100), "");
+  EXPECT_EQ(reader.getContentLength(), 42);
+  EXPECT_THAT(server.requests().at(2), HasSubstr("\nRange: bytes=42-\r"));
+}
+
 TEST_F(OnlineTest, ResumesAfterALostConnectionAndAfterARefusal) {
-  const std::string answers[] = {"HTTP/1.1 200 X\r\nContent-Length: 10\r\n\r\n0123",
-                                 Response(503, "an error page"), Response(206, "456789")};
+  const std::string answers[] = {"HTTP/1.1 200 X\r\nContent-Length: 10\r\n\r\n0123456",
+                                 Response(503, "an error page"),
+                                 Response(206, "456789", "Content-Range: bytes 4-9/10\r\n")};
   ScriptedServer server([&](Peer& peer) {
     EXPECT_EQ(peer.ReadRequest().find("Range: bytes=4-") != std::string::npos, peer.number() > 0);
     peer.Send(answers[peer.number()]);
@@ -179,10 +195,65 @@ TEST_F(OnlineTest, ResumesAfterALostConnectionAndAfterARefusal) {
   OruHttpReader reader(nullptr);
   ASSERT_EQ(reader.open(server.Url().c_str()), 0);
   EXPECT_EQ(Read(reader, 4), "0123");
-  EXPECT_EQ(Read(reader, 6), "80431064");
+  EXPECT_EQ(Read(reader, 6), "80431064") << "three bytes are no success";
   EXPECT_EQ(ReadAt(reader, 4, 6), "80990027");
   EXPECT_EQ(ReadAt(reader, 4, 6), "456789");
   EXPECT_TRUE(reader.isEof());
+}
+
+// Each answer comes to a request for the end of a source whose beginning is read.
+TEST_F(OnlineTest, GivesNoByteOfAnotherSource) {
+  const auto rest = [](const std::string& lines, const char* total = "10") {
+    return Response(206, "456789",
+                    "Content-Range: bytes 4-9/" + std::string(total) + "\r\n" + lines);
+  };
+  const std::string tag = "ETag: \"a\"\r\n",
+                    date = "Last-Modified: Mon, 01 Jan 2024 00:00:00 GMT\r\n";
+  const std::string other_date = "Last-Modified: Tue, 02 Jan 2024 00:00:00 GMT\r\n";
+  const struct {
+    std::string lines;
+    std::string answer;
+    const char* result;
+    std::string condition = "\"a\"";
+  } cases[] = {
+      {tag, rest(tag), "456789"},
+      {tag, rest(""), "456789"},
+      {tag + date, rest(tag + other_date), "456789"},
+      {tag, Response(200, "0123456789", tag), "456789"},
+      {tag, rest("ETag: \"b\"\r\n"), "8099006d"},
+      {tag, Response(200, "XXXXXXXXXX", "ETag: \"b\"\r\n"), "8099006d"},
+      {tag, Response(200, "XXXXXXXXXX"), "8099006d"},
+      {tag, rest(tag, "11"), "80990050"},
+      {tag, Response(200, "XXXXXXXX", tag), "8099003a"},
+      {"ETag: W/\"a\"\r\n" + date, rest(other_date), "8099006d", "Mon, 01 Jan 2024 00:00:00 GMT"},
+      {date, rest(tag + date), "456789", "Mon, 01 Jan 2024 00:00:00 GMT"},
+      {"", rest(tag), "456789", ""},
+      {"", rest("", "11"), "80990050", ""},
+      {"ETag: \"a\"\r\n b\r\n", rest(tag), "456789", ""},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(&each - cases);
+    ScriptedServer server({Response(200, "0123456789", each.lines), each.answer});
+    OruHttpReader reader(nullptr);
+    ASSERT_EQ(reader.open(server.Url().c_str()), 0);
+    EXPECT_EQ(ReadAt(reader, 4, 6), each.result);
+    const std::string condition = "\nIf-Range: " + each.condition + "\r";
+    EXPECT_EQ(server.requests().at(1).find(condition) != std::string::npos,
+              !each.condition.empty());
+  }
+}
+
+TEST_F(OnlineTest, RefusesAnAnswerThatIsNotTheAnnouncedSource) {
+  const std::string chunked =
+      "HTTP/1.1 200 X\r\nTransfer-Encoding: chunked\r\n\r\n4\r\n0123\r\n0\r\n\r\n";
+  ScriptedServer server({Response(200, "a login page"), Response(200, "012"), chunked,
+                         Response(200, "0123", "ETag: \"a\"\r\n")});
+  OruHttpReader reader(nullptr);
+  OruSourceIdentity identity = {.length = 4};
+  for (const uint32_t result : {0x80990050, 0x8099003a, 0x80990027, 0u}) {
+    EXPECT_EQ(Code(reader.open(server.Url().c_str(), 0, identity)), result);
+    EXPECT_EQ(identity.validator, result == 0 ? "\"a\"" : "");
+  }
 }
 
 TEST_F(OnlineTest, AChunkedBodyHasNoLengthButAllItsBytes) {

@@ -1,10 +1,8 @@
-// The engine on line, and a server of files that keeps what it was asked.
+// The engine on line, and a server of files.
 #pragma once
 
 #include <gmock/gmock.h>
 
-#include <map>
-#include <mutex>
 #include <optional>
 
 #include "common_lib/json/json_manager.h"
@@ -14,60 +12,12 @@
 #include "net/netctl/netctl.h"
 #include "support/code.h"
 #include "support/eventually.h"
+#include "support/file_server.h"
 #include "support/output.h"
 #include "support/running_engine.h"
 #include "support/sample_settings.h"
-#include "support/scripted_server.h"
 #include "support/stored_task.h"
 #include "system/regmgr/regmgr.h"
-
-class FileServer {
- public:
-  // Returns its URL. Every answer stalls where `stall_at` is, until the client closes.
-  std::string Put(const std::string& name, std::string bytes, size_t stall_at = SIZE_MAX) {
-    const std::lock_guard hold(lock_);
-    files_[name] = {std::make_shared<std::string>(std::move(bytes)), stall_at};
-    return server_.Url("/" + name);
-  }
-
-  // Those since the last call, as "name@offset", or "name?@offset" with a query.
-  std::vector<std::string> TakeRequests() {
-    const std::lock_guard hold(lock_);
-    return std::exchange(requests_, {});
-  }
-
- private:
-  struct File {
-    std::shared_ptr<std::string> bytes;
-    size_t stall_at;
-  };
-
-  void Serve(Peer& peer) {
-    const std::string head = peer.ReadHeader();
-    if (head.empty()) return;
-    const size_t name_end = head.find_first_of("? ", 5), range = head.find("Range: bytes=");
-    const std::string name = head.substr(5, name_end - 5);
-    const size_t start = range == head.npos ? 0 : std::stoull(head.substr(range + 13));
-    std::unique_lock hold(lock_);
-    requests_.push_back(name + (head[name_end] == '?' ? "?@" : "@") + std::to_string(start));
-    const auto [bytes, stall_at] = files_[name];
-    hold.unlock();
-    const std::string close = "Connection: close\r\n";
-    if (!bytes || (start > 0 && start >= bytes->size())) {
-      peer.Send(Response(bytes ? 416 : 404, "", close));
-      return;
-    }
-    peer.Send(std::string("HTTP/1.1 ") + (start > 0 ? "206" : "200") + " X\r\n" + close +
-              "Content-Length: " + std::to_string(bytes->size() - start) + "\r\n\r\n");
-    peer.Send(std::string_view(*bytes).substr(start, stall_at - start));
-    peer.ReadToEnd();
-  }
-
-  std::mutex lock_;
-  std::map<std::string, File> files_;
-  std::vector<std::string> requests_;
-  ScriptedServer server_{[this](Peer& peer) { Serve(peer); }};
-};
 
 class DownloadTest : public testing::Test {
  protected:

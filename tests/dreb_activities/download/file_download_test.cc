@@ -44,19 +44,19 @@ class SystemUpdateTest : public DownloadTest {
   const std::string small_ = RandomBytes(300'000);
 };
 
-TEST_F(SystemUpdateTest, GoesOnFromTheSavedCountAndRenamesAtTheEnd) {
+TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
   const std::string large = RandomBytes(3'000'000);
   Store(Update({small_, large, ""}));
   server_.Put("b", large, 20 << 16);
   EXPECT_EQ(RunUntil(small_.size() + (20 << 16)), kInterrupted);
   EXPECT_THAT(Names(), ElementsAre("a.net.temp", "b.net.temp", "c.net.temp"));
-  EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + (17 << 16));
+  EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + (20 << 16));
   EXPECT_THAT(server_.TakeRequests(), ElementsAre("a@0", "b@0"));
 
   engine_->Restart();
   server_.Put("b", large);
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1114112", "c@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720", "c@0"));
   EXPECT_THAT(Names(), ElementsAre("a", "b", "c"));
   EXPECT_TRUE(Holds("a", small_) && Holds("b", large));
   EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + large.size());

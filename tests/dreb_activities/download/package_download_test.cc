@@ -38,15 +38,14 @@ class PackageDownloadTest : public DownloadTest {
     return task;
   }
 
-  // `package_` in three pieces; the first file is longer than its piece.
+  // `package_` in three pieces.
   std::string Manifest() {
     std::ostringstream text;
     text << R"({"numberOfSplitFiles":3,"pieces":[)";
     const size_t borders[] = {0, 400'000, 800'000, package_.size()};
     for (int i = 0; i < 3; ++i) {
       const size_t size = borders[i + 1] - borders[i];
-      const std::string url = server_.Put(
-          std::to_string(i), package_.substr(borders[i], size) + std::string(i ? 0 : 100, 'x'));
+      const std::string url = server_.Put(std::to_string(i), package_.substr(borders[i], size));
       text << (i ? "," : "") << R"({"url":")" << url << R"(","fileOffset":)" << borders[i]
            << R"(,"fileSize":)" << size << "}";
     }
@@ -122,7 +121,6 @@ TEST_F(PackageDownloadTest, RefusesWhatIsNotTheTasksPackage) {
   } cases[] = {
       {6, "p.zip", package_, "80990006"},
       {6, "p.pkg", Changed(package_, {{0x60, 0x39393939}}), "80990038"},
-      {6, "p.pkg", Changed(package_, {{0x430, 0x7fff0000}}), "80990039"},
       {6, "m.json", R"({"packageDigest":")" + std::string(64, '0') + "\"," + Manifest().substr(1),
        "80990065"},
       {6, "m.json", std::string(5 << 20, ' '), "80990011"},
@@ -133,6 +131,13 @@ TEST_F(PackageDownloadTest, RefusesWhatIsNotTheTasksPackage) {
     EXPECT_EQ(Run(), "state 0, run state 2, error "s + each.error) << each.name;
     EXPECT_EQ(engine_->task(kTask).getSubType(), each.sub_type_after);
   }
+  Store(NewTask(KRO_DREB_TASK_SUB_TYPE_GAME,
+                server_.Put("p.pkg", Changed(package_, {{0x430, 0x7fff0000}}))));
+  server_.Misbehave([](auto& answer) {
+    answer.lines = "Content-Length: " + std::to_string((0x7fff0000ull << 32) + (1 << 20)) + "\r\n";
+  });
+  EXPECT_EQ(Run(), "state 0, run state 2, error 80990039");
+  server_.Misbehave(nullptr);
   for (const auto sub_type : {KRO_DREB_TASK_SUB_TYPE_ADD_ON, KRO_DREB_TASK_SUB_TYPE_PATCH}) {
     fs::remove_all(InTask(""));
     Store(NewTask(sub_type, server_.Put("p.pkg", package_)));
@@ -150,7 +155,7 @@ TEST_F(PackageDownloadTest, APreparedOneArrivesInOrderAlsoAfterAStop) {
   Manifest();
   server_.TakeRequests();
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("0?@0", "1?@0", "2?@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("1?@189824", "2?@0"));
   EXPECT_TRUE(Arrived());
   EXPECT_EQ(Bits(), "\xff\xff");
   EXPECT_THAT(log_, HasSubstr("chunk #0 enable\nchunk #1 enable\nchunk #3 enable\n"));
@@ -191,6 +196,8 @@ TEST_F(PackageDownloadTest, StoredCountsAreBelievedOnlyAsFarAsTheBitmapGoes) {
 class PowerCutTest : public PackageDownloadTest {
  protected:
   std::string RunWatched(int sync_error = 0) {
+    // The validators of the pieces would be stored too, which names no block.
+    server_.Misbehave([](auto& answer) { answer.lines.erase(0, answer.lines.find('\n') + 1); });
     std::string outcome;
     bool dirty = false;
     const auto judge = [&](const SystemCall& call) {
@@ -271,6 +278,53 @@ TEST_F(PackageDownloadTest, WithAnInstallerAGameGoesFromItsManifestToItsFollowUp
   EXPECT_EQ(bitmap.substr(0x60, 32), package_.substr(0xfe0, 32));
   EXPECT_FALSE(fs::exists(Host("app/KXTA00001/app.fbm.backup")));
   EXPECT_NE(engine_->manager().FindFennox("KXTA00001"), nullptr);
+}
+
+TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
+  const std::string manifest = Manifest();
+  const std::string length = "Content-Length: " + std::to_string(manifest.size()) + "\r\n";
+  std::ostringstream chunked;
+  chunked << std::hex << manifest.size() << "\r\n" << manifest << "\r\n0\r\n\r\n";
+  const struct {
+    const char* name;
+    std::string lines;
+    std::string body;
+    const char* error = nullptr;  // null: it arrives
+  } cases[] = {
+      {"chunked", "Transfer-Encoding: chunked\r\n", chunked.str()},
+      {"without a length", "", manifest},
+      {"chunked, half", "Transfer-Encoding: chunked\r\n", chunked.str().substr(0, 200), "80431064"},
+      {"half", length, manifest.substr(0, 200), "80431064"},
+      {"half, without a length", "", manifest.substr(0, 200), "80848101"},
+      {"a login page", "", "<html>", "80848101"},
+      {"an empty answer", length, "", "80431064"},
+      {"without pieces", "", R"({"numberOfSplitFiles":1})", "80990050"},
+      {"too long", "", manifest + std::string(1 << 20, ' '), "80990011"},
+  };
+  const SkippedPauses skipped;
+  fs::create_directories(Host("app/KXTA00001"));
+  for (const auto& [name, lines, body, error] : cases) {
+    SCOPED_TRACE(name);
+    fs::remove_all(InTask(""));
+    StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", manifest));
+    // What an older version has left of a connection that broke.
+    if (error != nullptr) task[key::kItemManifest] = manifest.substr(0, 100);
+    Store(task);
+    RunWith<InstalledGame>();
+    server_.Misbehave([&](FileServer::Answer& answer) {
+      if (answer.body != manifest) return;
+      answer.lines = lines;
+      answer.body = body;
+      answer.cut = body.size();
+    });
+    server_.TakeRequests();
+    if (error != nullptr) {
+      EXPECT_EQ(Run(), std::string("state 0, run state 2, error ") + error);
+      EXPECT_EQ(server_.TakeRequests().size(), 3u);
+      server_.Misbehave(nullptr);
+    }
+    EXPECT_EQ(Run(), "state 3, run state 4, error 0");
+  }
 }
 
 // As if the game's launch could be prohibited.

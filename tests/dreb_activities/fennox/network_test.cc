@@ -60,8 +60,9 @@ class NetworkInstallTest : public TitleTest<NetCtlTest> {
     if (refusals_-- > 0) return void(peer.Send(Response(404)));
     const size_t range = request.find("bytes=");
     size_t at = range == std::string::npos ? 0 : std::stoul(request.substr(range + 6));
-    peer.Send("HTTP/1.1 206 X\r\nConnection: close\r\nContent-Length: " +
-              std::to_string(package_.size() - at) + "\r\n\r\n");
+    const std::string size = std::to_string(package_.size());
+    peer.Send("HTTP/1.1 206 X\r\nConnection: close\r\nContent-Range: bytes " + std::to_string(at) +
+              "-" + std::to_string(package_.size() - 1) + "/" + size + "\r\n\r\n");
     for (; at < package_.size(); at += kPackageBlock) {
       Eventually([&] { return at < served_up_to_; });
       if (!peer.Send(std::string_view(package_).substr(at, kPackageBlock))) return;
@@ -113,7 +114,7 @@ TEST_F(NetworkInstallTest, FiveFailuresEndTheRunUnlessTheGameRuns) {
     lines += "chunk[   0] failed 0x80990027. (network/a: 0000002a) retry="s + retry + "\n";
   }
   EXPECT_THAT(RunToEnd(), HasSubstr(lines + "Task 0000002a"));
-  EXPECT_THAT(engine_->StatusOf(kId), StoppedWith(0));
+  EXPECT_THAT(engine_->StatusOf(kId), StoppedWith(0x80990027));
 
   manager().GameWillStart(kTitle);
   task().Enqueue();

@@ -17,6 +17,7 @@ namespace {
 constexpr int32_t kClosed = http::kBadId;
 constexpr int32_t kNetworkWaitS = 60;
 constexpr int64_t kSkipBlockSize = 32768;
+constexpr int32_t kRangeNotSatisfiable = 416;
 constexpr std::pair<const char*, const char*> kHeaders[] = {
     {"Pragma", "no-cache"}, {"Cache-Control", "no-cache"}, {"Accept", "*/*"}};
 
@@ -29,9 +30,17 @@ OruHttpReader::OruHttpReader(const OruHttpClient& client, const OruCancel* cance
     : OruAbstractReader(cancel), transaction_(client), failure_(kClosed) {}
 
 int32_t OruHttpReader::open(const char* url, int64_t offset) {
+  OruSourceIdentity any;
+  return open(url, offset, any);
+}
+
+int32_t OruHttpReader::open(const char* url, int64_t offset, OruSourceIdentity& identity) {
   close();
   if (url != nullptr) url_ = url;
-  return reopen(offset);
+  source_ = identity;
+  const int32_t result = reopen(offset);
+  if (result == 0) identity = source_;
+  return result;
 }
 
 int32_t OruHttpReader::close() {
@@ -61,44 +70,73 @@ int32_t OruHttpReader::Request(int64_t offset) {
     char range[32];
     snprintf(range, sizeof range, "bytes=%" PRId64 "-", offset);
     result = transaction_.setRequestHeader("Range", range);
+    if (result >= 0 && !source_.validator.empty()) {
+      result = transaction_.setRequestHeader("If-Range", source_.validator.c_str());
+    }
   }
   return result < 0 ? result : transaction_.sendRequest(nullptr, 0);
 }
 
 // Reads the response up to `offset`.
 int32_t OruHttpReader::Accept(int64_t offset) {
-  Range range = {.first = offset};
-  uint64_t size = UINT64_MAX;
-  int32_t result = FindRange(&range);
-  if (result >= 0) result = transaction_.getContentLength(size);
-  if (result < 0) return result;
-  const int64_t start = range.first;
-  const int64_t end = size <= static_cast<uint64_t>(INT64_MAX - start) ? start + size : -1;
-  if (start > offset || (end >= 0 && end < offset)) return kBadHttpStatus;
-  if (const int32_t error = Skip(offset - start); error < 0) return error;
+  Answer answer;
+  if (const int32_t error = ReadAnswer(answer); error < 0) return error;
+  if (answer.start > offset || (answer.end >= 0 && answer.end < offset)) return kBadHttpStatus;
+  if (const int32_t error = source_.Recognize(answer.source); error < 0) return error;
+  if (const int32_t error = Skip(offset - answer.start); error < 0) return error;
   position_ = opened_at_ = offset;
-  more_to_ask_ = range.total > end;
-  length_ = std::max(range.total, end);
+  end_ = answer.end;
   return 0;
 }
 
-// What a partial response doesn't say stays as it is.
-int32_t OruHttpReader::FindRange(Range* range) const {
+int32_t OruHttpReader::ReadAnswer(Answer& answer) const {
   int32_t status;
-  if (const int32_t error = transaction_.getStatusCode(status); error < 0) return error;
-  if (status != 200 && status != 206) return kBadHttpStatus;
-  if (orustring field; status == 200) {
-    range->first = 0;
-  } else if (transaction_.getResponseHeader("Content-Range", field) == 0) {
-    std::string_view rest = field;  // "bytes 1000-4999/5000"
-    rest.remove_prefix(std::min(rest.find_first_of("0123456789*"), rest.size()));
-    const auto first = base::TakeNumber<int64_t>(&rest);
-    if (!first) return kBadHttpStatus;
-    range->first = *first;
-    base::TakeUntil(&rest, '/');
-    range->total = base::ParseNumber<int64_t>(rest).value_or(-1);
+  uint64_t size = UINT64_MAX;
+  int32_t result = transaction_.getStatusCode(status);
+  if (result >= 0) result = transaction_.getContentLength(size);
+  if (result < 0) return result;
+  const int64_t length = size <= INT64_MAX ? static_cast<int64_t>(size) : -1;
+  answer.source.validator = FindValidator();
+  if (status == 206) {
+    result = ReadRange(answer);
+    return result == 0 && length >= 0 && length != answer.end - answer.start ? kBadHttpStatus
+                                                                             : result;
   }
+  if (status != 200 || (length < 0 && source_.length >= 0)) return kBadHttpStatus;
+  answer.end = answer.source.length = length;
+  // A partial response may leave out what "If-Range" has named. A whole one that does is not the
+  // known source, and this differs from every validator.
+  if (answer.source.validator.empty() && !source_.validator.empty()) answer.source.validator = "-";
   return 0;
+}
+
+// "Content-Range: bytes 1000-4999/5000", or "/*" for a source of unknown length.
+int32_t OruHttpReader::ReadRange(Answer& answer) const {
+  orustring field;
+  if (transaction_.getResponseHeader("Content-Range", field) != 0) return kBadHttpStatus;
+  std::string_view rest = field;
+  rest.remove_prefix(std::min(rest.find_first_of("0123456789*"), rest.size()));
+  const auto first = base::ParseNumber<int64_t>(base::TakeUntil(&rest, '-'));
+  const auto last = base::ParseNumber<int64_t>(base::TakeUntil(&rest, '/'));
+  if (!first || !last || *last < *first || *last == INT64_MAX) return kBadHttpStatus;
+  answer.start = *first;
+  answer.end = *last + 1;
+  answer.source.length = base::ParseNumber<int64_t>(rest).value_or(-1);
+  return answer.source.length < 0 || answer.source.length >= answer.end ? 0 : kBadHttpStatus;
+}
+
+// Of the kind that is known already; else the better one that the response has.
+orustring OruHttpReader::FindValidator() const {
+  const auto find = [this](const char* name) {
+    orustring value;
+    transaction_.getResponseHeader(name, value);
+    // One that is folded over several lines can't be sent back.
+    return std::ranges::any_of(value, [](uint8_t c) { return c < ' '; }) ? orustring() : value;
+  };
+  const bool known = !source_.validator.empty();
+  const bool known_tag = source_.validator.starts_with('"');
+  if (orustring tag = find("ETag"); (!known || known_tag) && tag.starts_with('"')) return tag;
+  return known_tag ? orustring() : find("Last-Modified");
 }
 
 int32_t OruHttpReader::Skip(int64_t count) {
@@ -127,22 +165,37 @@ int32_t OruHttpReader::seek(int64_t offset, int32_t whence, int64_t* position) {
 
 int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
   if (position_ < 0) return failure_;
-  size = std::min<uint64_t>(size, INT64_MAX - position_);
   uint64_t done = 0;
-  for (;;) {
+  while (done < size && !isEof()) {
+    const uint64_t most = end_ >= 0 ? end_ - position_ : INT64_MAX - position_;
+    const uint64_t wanted = std::min(size - done, most);
     uint32_t received = 0;
-    const int32_t result =
-        transaction_.receiveResponse(static_cast<char*>(buffer) + done, size - done, &received);
-    if (result < 0) return Fail(result);
+    const int32_t result = wanted == 0 ? 0
+                                       : transaction_.receiveResponse(
+                                             static_cast<char*>(buffer) + done, wanted, &received);
     position_ += received;
     done += received;
-    if (done == size || !more_to_ask_ || position_ >= length_) break;
     if (received > 0) continue;
-    if (position_ == opened_at_) return Fail(kBadHttpStatus);  // to ask again would never end
-    if (const int32_t error = reopen(position_); error < 0) return error;
+    if (result < 0) return Fail(result);
+    if (end_ < 0) break;  // such a response ends with the source
+    if (const int32_t error = AskForTheRest(); error < 0) return error;
   }
   if (count != nullptr) *count = done;
   return 0;
+}
+
+// For a response that ends before the source.
+int32_t OruHttpReader::AskForTheRest() {
+  if (position_ == opened_at_) return Fail(kBadHttpStatus);  // to ask again would never end
+  const int64_t position = position_;
+  const int32_t result = reopen(position);
+  int32_t status = 0;
+  if (result < 0 && source_.length < 0 && transaction_.getStatusCode(status) >= 0 &&
+      status == kRangeNotSatisfiable) {
+    source_.length = position_ = position;  // there was no more
+    return 0;
+  }
+  return result;
 }
 
 int32_t OruHttpReader::readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) {
@@ -152,8 +205,8 @@ int32_t OruHttpReader::readOffset(void* buffer, uint64_t size, int64_t offset, u
 }
 
 int32_t OruHttpReader::getLength(uint64_t& length) const {
-  if (length_ < 0) return kLengthUnknown;
-  length = length_;
+  if (source_.length < 0) return kLengthUnknown;
+  length = source_.length;
   return 0;
 }
 

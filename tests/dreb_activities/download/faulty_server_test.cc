@@ -1,0 +1,208 @@
+// One table of what servers and lines do, for every kind of download. After each fault the device
+// has the server's file, or the task says that it failed and arrives when the server is well again.
+#include "dreb/fennox/bitmap.h"
+#include "dreb_activities/download/download_fixture.h"
+#include "lab/sample_package.h"
+
+namespace oru {
+namespace {
+
+using Answer = FileServer::Answer;
+
+constexpr size_t kCut = 300'000;  // in the middle of a block
+
+void Replace(Answer& answer, std::string body, std::string lines) {
+  answer.status = 200;
+  answer.body = std::move(body);
+  answer.lines = std::move(lines);
+}
+
+void GiveLoginPage(Answer& answer, size_t size) {
+  Replace(answer, std::string(size, 'x'), "Content-Length: " + std::to_string(size) + "\r\n");
+}
+
+// An answer of status 200 to a request for a range.
+void IgnoreRange(Answer& answer, const std::string& file) {
+  const std::string tag = answer.lines.substr(0, answer.lines.find('\n') + 1);
+  Replace(answer, file, tag + "Content-Length: " + std::to_string(file.size()) + "\r\n");
+}
+
+class FaultyServerTest : public DownloadTest {
+ protected:
+  struct Transfer {
+    const char* name;
+    StoredTask (FaultyServerTest::*make)();
+    const char* file;  // in "/user"
+  };
+
+  StoredTask Update() {
+    StoredTask task = StoredSystemUpdate(0);
+    task[key::kItemDestination] = "/user/update/app.pkg";
+    WriteFile(Host("update/app.pkg.net.temp"), std::string(package_.size(), '\0'));
+    std::filesystem::remove(Host("update/app.pkg"));
+    return task;
+  }
+  StoredTask Package() {
+    StoredTask task = StoredDownload(KRO_DREB_TASK_SUB_TYPE_GAME);
+    task[key::kContentId] = kSampleContentId;
+    task[key::kSequentialOnly] = task[key::kItemVerified] = 1;
+    SetFile(task, "download");
+    return task;
+  }
+  StoredTask Play() {
+    StoredTask task = {{key::kType, KRO_DREB_TASK_TYPE_FENNOX},
+                       {key::kRunState, 0},
+                       {key::kItemCount, 1},
+                       {key::kFennoxType, ORU_FENNOX_TYPE_NETWORK},
+                       {key::kFennoxScenario, ""},
+                       {key::kFennoxLanguageMask, UINT64_MAX},
+                       {key::kFennoxAppStatus, std::string(4, '\0')}};
+    SetFile(task, "app/KXTA00001");
+    return task;
+  }
+  // At its full length, with the block that the chunk table is in.
+  void SetFile(StoredTask& task, const std::string& folder) {
+    std::string file = package_.substr(0, kPackageBlock);
+    file.resize(package_.size());
+    WriteFile(Host(folder + "/app.pkg"), file);
+    const std::string user = "/user/" + folder;
+    task[key::kTitleId] = "KXTA00001";
+    task[key::kItemDestination] = user + "/app.pkg";
+    task[key::kItemManifest] = R"({"numberOfSplitFiles":1,"pieces":[{"url":")" +
+                               server_.Url("app.pkg") + R"(","fileOffset":0,"fileSize":)" +
+                               std::to_string(package_.size()) + "}]}";
+    const orustring bitmap(user + "/app.fbm");
+    EXPECT_EQ(OruFennoxBitmap::Create({.path = bitmap, .package_size = package_.size()}), 0);
+  }
+
+  void Begin(const Transfer& transfer) {
+    server_.Misbehave(nullptr);
+    server_.Put("app.pkg", package_);
+    StoredTask task = (this->*transfer.make)();
+    task[key::kItemSource] = server_.Url("app.pkg");
+    task[key::kTotalLength] = task[key::kItemLength] = uint64_t{package_.size()};
+    Store(task);
+    server_.TakeRequests();
+  }
+  // Whether the task is without an error.
+  bool Succeeds() {
+    const SkippedPauses skipped;
+    return Run().ends_with("error 0");
+  }
+
+  static constexpr Transfer kTransfers[] = {
+      {"update", &FaultyServerTest::Update, "update/app.pkg"},
+      {"package", &FaultyServerTest::Package, "download/app.pkg"},
+      {"play", &FaultyServerTest::Play, "app/KXTA00001/app.pkg"}};
+
+  const std::string package_ = SamplePackage();
+  const std::string next_version_ = [this] {
+    std::string next = package_;
+    for (size_t at = 0x5000; at < next.size(); at += 100) next[at] ^= 1;
+    return next;
+  }();
+};
+
+TEST_F(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
+  const struct {
+    const char* name;
+    FileServer::Fault fault;
+    bool arrives = false;  // all the same
+  } cases[] = {
+      {"breaks every 300,000 bytes", [](Answer& a) { a.cut = kCut; }, true},
+      {"breaks, and then ignores ranges",
+       [&](Answer& a) { a.turn == 0 ? void(a.cut = kCut) : IgnoreRange(a, package_); }, true},
+      {"breaks, and then gives the file's beginning as a range",
+       [&](Answer& a) {
+         if (a.turn == 0) return void(a.cut = kCut);
+         a.body = package_.substr(0, a.body.size());
+         a.lines = "Content-Length: " + std::to_string(a.body.size()) + "\r\n";
+       }},
+      {"breaks, and then gives parts without a total",
+       [](Answer& a) {
+         if (a.turn == 0) return void(a.cut = kCut);
+         if (a.status != 206) return;
+         a.body.resize(std::min<size_t>(a.body.size(), 200'000));
+         a.lines = "Content-Length: " + std::to_string(a.body.size()) +
+                   "\r\nContent-Range: bytes " + std::to_string(a.start) + "-" +
+                   std::to_string(a.start + a.body.size() - 1) + "/*\r\n";
+       },
+       true},
+      {"a login page", [](Answer& a) { GiveLoginPage(a, 78'000); }},
+      {"a login page of unknown length",
+       [](Answer& a) { Replace(a, std::string(78'000, 'x'), ""); }},
+      {"a longer file",
+       [&](Answer& a) { Replace(a, package_ + "x", "Content-Length: 1048577\r\n"); }},
+      {"half a file",
+       [&](Answer& a) { Replace(a, package_.substr(1 << 19), "Content-Length: 524288\r\n"); }},
+      {"an error", [](Answer& a) { a.status = 503; }},
+      {"no answer after the first", [](Answer& a) { a.cut = a.turn == 0 ? kCut : 0; }},
+  };
+  for (const Transfer& transfer : kTransfers) {
+    for (const auto& each : cases) {
+      SCOPED_TRACE(std::string(transfer.name) + ": " + each.name);
+      Begin(transfer);
+      server_.Misbehave(each.fault);
+      EXPECT_EQ(Succeeds(), each.arrives) << log_;
+      server_.Misbehave(nullptr);
+      EXPECT_TRUE(each.arrives || Succeeds()) << log_;
+      EXPECT_TRUE(ReadFile(Host(transfer.file)) == package_);
+    }
+  }
+}
+
+TEST_F(FaultyServerTest, WhatHasArrivedIsNotFetchedAgain) {
+  for (const Transfer& transfer : kTransfers) {
+    SCOPED_TRACE(transfer.name);
+    const std::string name = transfer.make == kTransfers[0].make ? "app.pkg@" : "app.pkg?@";
+    Begin(transfer);
+    server_.Misbehave([](Answer& a) { a.cut = kCut; });
+    EXPECT_TRUE(Succeeds()) << log_;
+    EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "0", name + "262144",
+                                                             name + "524288", name + "786432"));
+    for (const size_t page_size : {0, 78'000, 500'000}) {
+      Begin(transfer);
+      server_.Misbehave(
+          [&](Answer& a) { a.turn == 0 ? void(a.cut = kCut) : GiveLoginPage(a, page_size); });
+      EXPECT_FALSE(Succeeds());
+      engine_->Restart();
+      server_.Misbehave(nullptr);
+      server_.TakeRequests();
+      EXPECT_TRUE(Succeeds()) << log_;
+      EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "262144"));
+    }
+  }
+}
+
+TEST_F(FaultyServerTest, TwoVersionsNeverMix) {
+  for (const Transfer& transfer : kTransfers) {
+    for (const bool restarted : {false, true}) {
+      SCOPED_TRACE(transfer.name + std::string(restarted ? ", after a restart" : ""));
+      Begin(transfer);
+      if (restarted) {
+        server_.Misbehave([](Answer& a) { a.cut = a.turn == 0 ? kCut : 0; });
+        EXPECT_FALSE(Succeeds());
+        engine_->Restart();
+        server_.Misbehave(nullptr);
+        server_.Put("app.pkg", next_version_);
+      } else {
+        server_.Misbehave([&](Answer& a) {
+          if (a.turn > 0) return;
+          a.cut = kCut;
+          server_.Put("app.pkg", next_version_);
+        });
+      }
+      // A game that is being played keeps the version that it was installed from.
+      const bool replaces = std::string_view(transfer.name) != "play";
+      EXPECT_EQ(Succeeds(), replaces) << log_;
+      if (!replaces) {
+        server_.Put("app.pkg", package_);
+        EXPECT_TRUE(Succeeds()) << log_;
+      }
+      EXPECT_TRUE(ReadFile(Host(transfer.file)) == (replaces ? next_version_ : package_));
+    }
+  }
+}
+
+}  // namespace
+}  // namespace oru

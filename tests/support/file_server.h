@@ -1,0 +1,104 @@
+// A web server of files, with ranges and an "ETag" for each version, that keeps what it was asked.
+// It misbehaves as it is told to.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "support/scripted_server.h"
+
+class FileServer {
+ public:
+  struct Answer {
+    int status = 200;
+    std::string lines = "";  // of the header, each with its end
+    std::string body = "";
+    size_t start = 0;       // where in the file the body begins
+    int turn = 0;           // since Misbehave
+    size_t cut = SIZE_MAX;  // the connection closes after so many bytes of the body
+  };
+  using Fault = std::function<void(Answer&)>;
+
+  // Returns its URL. Every answer stalls where `stall_at` is, until the client closes.
+  std::string Put(const std::string& name, std::string bytes, size_t stall_at = SIZE_MAX) {
+    const std::lock_guard hold(lock_);
+    files_[name] = {std::make_shared<std::string>(std::move(bytes)), stall_at};
+    return Url(name);
+  }
+  std::string Url(const std::string& name) const { return server_.Url("/" + name); }
+
+  // Changes each answer before it is sent. A fault may put files, and null ends it.
+  void Misbehave(Fault fault) {
+    const std::lock_guard hold(lock_);
+    fault_ = std::move(fault);
+    turn_ = 0;
+  }
+
+  // Those since the last call, as "name@offset", or "name?@offset" with a query.
+  std::vector<std::string> TakeRequests() {
+    const std::lock_guard hold(lock_);
+    return std::exchange(requests_, {});
+  }
+
+ private:
+  struct File {
+    std::shared_ptr<const std::string> bytes;
+    size_t stall_at = SIZE_MAX;
+  };
+
+  static Answer AnswerTo(const std::string& head, const std::string* bytes) {
+    if (bytes == nullptr) return {.status = 404};
+    const size_t size = bytes->size(), range = head.find("Range: bytes=");
+    const size_t start = range == head.npos ? 0 : std::stoull(head.substr(range + 13));
+    const std::string total = "/" + std::to_string(size) + "\r\n";
+    if (start > 0 && start >= size)
+      return {.status = 416, .lines = "Content-Range: bytes *" + total};
+    const std::string tag = '"' + std::to_string(std::hash<std::string>()(*bytes)) + '"';
+    const size_t condition = head.find("If-Range: ");
+    Answer answer = {.status = 200, .lines = "ETag: " + tag + "\r\n"};
+    if (start > 0 &&
+        (condition == head.npos || head.compare(condition + 10, tag.size(), tag) == 0)) {
+      answer.status = 206;
+      answer.start = start;
+      answer.lines +=
+          "Content-Range: bytes " + std::to_string(start) + "-" + std::to_string(size - 1) + total;
+    }
+    answer.body = bytes->substr(answer.start);
+    return answer;
+  }
+
+  void Serve(Peer& peer) {
+    const std::string head = peer.ReadHeader();
+    if (head.empty()) return;
+    const size_t name_end = head.find_first_of("? ", 5);
+    const std::string name = head.substr(5, name_end - 5);
+    std::unique_lock hold(lock_);
+    const auto [bytes, stall_at] = files_[name];
+    const Fault fault = fault_;
+    const int turn = turn_++;
+    hold.unlock();
+    Answer answer = AnswerTo(head, bytes.get());
+    answer.turn = turn;
+    answer.lines += "Content-Length: " + std::to_string(answer.body.size()) + "\r\n";
+    hold.lock();
+    requests_.push_back(name + (head[name_end] == '?' ? "?@" : "@") + std::to_string(answer.start));
+    hold.unlock();
+    if (fault) fault(answer);
+    peer.Send("HTTP/1.1 " + std::to_string(answer.status) + " X\r\nConnection: close\r\n" +
+              answer.lines + "\r\n");
+    const size_t stall = stall_at - std::min(answer.start, stall_at);
+    peer.Send(std::string_view(answer.body).substr(0, std::min(answer.cut, stall)));
+    if (answer.cut > answer.body.size()) peer.ReadToEnd();
+  }
+
+  std::mutex lock_;
+  std::map<std::string, File> files_;
+  std::vector<std::string> requests_;
+  Fault fault_;
+  int turn_ = 0;
+  ScriptedServer server_{[this](Peer& peer) { Serve(peer); }};
+};
