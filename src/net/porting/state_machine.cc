@@ -6,7 +6,6 @@
 
 #include "net/libnet/clock.h"
 #include "net/libnet/net_error.h"
-#include "platform/net/interface_events.h"
 #include "system/kernel/threads.h"
 
 namespace net {
@@ -76,7 +75,6 @@ void StateMachine::PostFailure(int32_t error) {
 }
 
 void StateMachine::Run() {
-  const platform::InterfaceNews wake([this] { events_.Set(kInterfaceNews); });
   const int32_t result = interfaces_.Start();
   launched_.set_value(result);
   if (result == 0) RunStates();

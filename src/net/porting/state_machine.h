@@ -24,6 +24,7 @@
 #include "net/porting/callback_table.h"
 #include "net/porting/interface_watch.h"
 #include "net/porting/retry_pacing.h"
+#include "platform/net/interface_events.h"
 
 namespace net {
 
@@ -133,6 +134,7 @@ class StateMachine {
   bool ready_ GUARDED_BY(lock) = true;
   bool retry_mode_ GUARDED_BY(lock) = false;
   frame::EventFlag events_;
+  const platform::InterfaceNews news_{[this] { events_.Set(kInterfaceNews); }};
   CallbackTable callbacks_;
   std::atomic<int32_t> state_ = 0;
   std::atomic<int32_t> failure_ = 0;

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <new>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -31,6 +32,18 @@ base::Descriptor OpenChanges() {
   return changes;
 }
 
+// By their indexes; nothing if they can't be read now.
+std::optional<std::map<int32_t, InterfaceRecord>> ReadInterfaces() try {
+  std::array<InterfaceRecord, 32> records;
+  const int32_t count = ListInterfaces(records);
+  if (count < 0) return std::nullopt;
+  std::map<int32_t, InterfaceRecord> interfaces;
+  for (int32_t i = 0; i < count; ++i) interfaces.emplace(records[i].index, records[i]);
+  return interfaces;
+} catch (const std::bad_alloc&) {
+  return std::nullopt;
+}
+
 uint64_t LinkEvent(const InterfaceRecord& interface) {
   if (interface.type == kEthernet) return kEthernetLinkEvent;
   return HasLink(interface) ? 0 : WifiLinkLoss(interface.name);
@@ -38,8 +51,10 @@ uint64_t LinkEvent(const InterfaceRecord& interface) {
 
 }  // namespace
 
-int32_t InterfaceEvents::Watch(int32_t interface_index) {
+int32_t InterfaceEvents::Watch(int32_t interface_index) try {
   return InterfaceMonitor::Get().Add(this, interface_index);
+} catch (const std::bad_alloc&) {
+  return -kNoMemory;
 }
 
 void InterfaceEvents::Stop() {
@@ -155,14 +170,13 @@ int32_t InterfaceMonitor::PostPlug(int32_t interface_index) {
 int32_t InterfaceMonitor::Start() {
   base::Descriptor changes = OpenChanges();
   if (!changes) return ResultOf(-1);
-  changes_ = std::move(changes);
-  const int32_t error = thread_.Start("InterfaceEvents", [this] { Run(); });
-  if (error != 0) changes_ = {};
+  const int32_t error =
+      thread_.Start("InterfaceEvents", [this, socket = changes.get()] { Run(socket); });
+  if (error == 0) changes_ = std::move(changes);
   return -error;
 }
 
-void InterfaceMonitor::Run() {
-  const int changes = changes_.get();
+void InterfaceMonitor::Run(int changes) {
   std::array<char, 65536> unread;
   for (;;) {
     // What the messages say may be old by now; the interfaces themselves tell what is.
@@ -170,26 +184,19 @@ void InterfaceMonitor::Run() {
     while (recv(changes, unread.data(), unread.size(), MSG_DONTWAIT) > 0) {
     }
     // The host may not say it again.
-    while (!UpdateOnThread()) Sleep(kPauseAfterFailure);
+    while (!LockAndUpdate()) Sleep(kPauseAfterFailure);
   }
 }
 
-bool InterfaceMonitor::UpdateOnThread() {
+bool InterfaceMonitor::LockAndUpdate() {
   base::Lock hold(lock_);
-  try {
-    return Update();
-  } catch (const std::bad_alloc&) {
-    return false;
-  }
+  return Update();
 }
 
 bool InterfaceMonitor::Update() {
-  std::array<InterfaceRecord, 32> records;
-  const int32_t count = ListInterfaces(records);
-  if (count < 0) return false;
-  std::map<int32_t, InterfaceRecord> now;
-  for (int32_t i = 0; i < count; ++i) now.emplace(records[i].index, records[i]);
-  const auto before = std::exchange(interfaces_, std::move(now));
+  auto now = ReadInterfaces();
+  if (!now) return false;
+  const auto before = std::exchange(interfaces_, std::move(*now));
 
   for (const auto& [index, unused] : before) {
     if (!interfaces_.contains(index)) PostLocked(kAllInterfaces, kInterfaceGone, 0);

@@ -30,8 +30,8 @@ class InterfaceMonitor {
 
  private:
   int32_t Start() REQUIRES(lock_);
-  void Run();
-  bool UpdateOnThread() EXCLUDES(lock_);
+  void Run(int changes);
+  bool LockAndUpdate() EXCLUDES(lock_);
   // Looks at the interfaces and tells what is new. False if they can't be read: then nothing has
   // changed, and the next call tells.
   bool Update() REQUIRES(lock_);
@@ -40,7 +40,7 @@ class InterfaceMonitor {
   static void MakePending(InterfaceEvents* receiver, uint64_t events);
 
   base::Mutex lock_;
-  // Tells the monitor's thread that somebody has changed an interface. Open once that runs.
+  // Tells the monitor's thread that somebody has changed an interface. Open while that runs.
   base::Descriptor changes_;
   Thread thread_;
   std::vector<InterfaceEvents*> receivers_ GUARDED_BY(lock_);
