@@ -13,8 +13,21 @@ std::optional<std::string_view> FindField(std::string_view header, std::string_v
   return TakeField(header, name);
 }
 
-bool FieldStartsWith(std::string_view header, std::string_view name, std::string_view start) {
-  return base::StartsWithIgnoringCase(FindField(header, name).value_or(""), start);
+// Whether the body comes in chunks, by the codings of all lines. None when it has a coding that
+// nobody here undoes.
+std::optional<bool> IsChunked(std::string_view header) {
+  bool chunked = false;
+  while (auto codings = TakeField(header, "Transfer-Encoding")) {
+    while (!codings->empty()) {
+      const std::string_view coding = base::TrimWhiteSpace(base::TakeUntil(&*codings, ','));
+      if (base::StartsWithIgnoringCase(coding, "chunked")) {
+        chunked = true;
+      } else if (!coding.empty() && !base::EqualIgnoringCase(coding, "identity")) {
+        return std::nullopt;
+      }
+    }
+  }
+  return chunked;
 }
 
 // None for what is not all digits but white space behind them.
@@ -46,8 +59,11 @@ int32_t ReadResponseFields(std::string_view header, const RequestHead& request,
   if (result < 0) return result;
 
   fields.location = FindField(header, "Location").value_or("");
-  fields.chunked = FieldStartsWith(header, "Transfer-Encoding", "chunked");
-  fields.gzip = FieldStartsWith(header, "Content-Encoding", "gzip");
+  fields.gzip =
+      base::StartsWithIgnoringCase(FindField(header, "Content-Encoding").value_or(""), "gzip");
+  const std::optional<bool> chunked = IsChunked(header);
+  if (!chunked) return kBadResponse;
+  fields.chunked = *chunked;
   const bool http_1_1 = fields.major_version == 1 && fields.minor_version == 1;
   fields.close = EndsConnection(header, request, http_1_1);
   const auto length = FindField(header, "Content-Length");

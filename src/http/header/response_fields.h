@@ -24,7 +24,7 @@ struct ResponseFields {
 };
 
 // Reads the header that answers `request`. kBadStatusLine, or kBadResponse when the content length
-// is no number.
+// is no number or the body has an unknown transfer coding.
 int32_t ReadResponseFields(std::string_view header, const RequestHead& request,
                            ResponseFields& fields);
 

@@ -98,6 +98,8 @@ TEST_F(ReceivingTest, OddAndDamagedResponses) {
       {"HTTP/1.1 200 OK\r\nContent-Length: 99999999999999999999\r\n\r\n", {0x80431064, ""}},
       {Response(200, "ab", "Content-Length: 1\r\n"), {0, "a"}},
       {ChunkedResponse("ab", "Content-Length: 1\r\n"), {0, "ab"}},
+      {"HTTP/1.1 200 OK\r\nTransfer-Encoding: identity, chunked\r\n\r\n2\r\nab\r\n0\r\n\r\n",
+       {0, "ab"}},
       {"HTTP/1.1 101 X\r\n\r\nanother protocol", {0x80431064, ""}},
       // A short read would pass for the end: only a peer's close lets its bytes through first.
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\n", {0x80431064, "ab"}},

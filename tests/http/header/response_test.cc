@@ -200,6 +200,29 @@ TEST(ResponseFields, Body) {
   EXPECT_EQ(http::ReadResponseFields({}, {}, fields), kBadStatusLine);
 }
 
+TEST(ResponseFields, TransferCodings) {
+  const std::string coding = "Transfer-Encoding: ";
+  const struct {
+    std::string lines;
+    int32_t result;
+    bool chunked;
+  } kCases[] = {
+      {coding + "Chunked;x\r\n", 0, true},
+      {coding + "identity, chunked\r\n", 0, true},
+      {coding + "identity\r\nX: y\r\n" + coding + "chunked\r\n", 0, true},
+      {coding + "identity\r\n", 0, false},
+      {coding + " , \r\n", 0, false},
+      {coding + "gzip, chunked\r\n", kBadResponse, false},
+      {coding + "chunked\r\n" + coding + "gzip\r\n", kBadResponse, false},
+  };
+  for (const auto& [lines, result, chunked] : kCases) {
+    ResponseFields fields;
+    EXPECT_EQ(http::ReadResponseFields("HTTP/1.1 200 OK\r\n" + lines + "\r\n", {}, fields), result)
+        << lines;
+    EXPECT_EQ(fields.chunked, chunked) << lines;
+  }
+}
+
 TEST(ResponseFields, EndOfTheConnection) {
   RequestHead direct;
   RequestHead by_proxy;
