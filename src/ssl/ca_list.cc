@@ -53,9 +53,9 @@ auto IdentityOf(const struct stat& file) {
 // remembered: a file that is still being written may become whole without a change of its identity.
 class ParsedCas {
  public:
-  TrustedIssuer Find(const X509_NAME* name, int32_t last_group) EXCLUDES(lock_) {
+  void Search(IssuerSearch& search, int32_t last_group) EXCLUDES(lock_) {
     struct stat file;
-    if (kroKernelStat(kCaListPath, &file) < 0) return {};
+    if (kroKernelStat(kCaListPath, &file) < 0) return;
     base::Lock hold(lock_);
     if (IdentityOf(file) != IdentityOf(file_)) certificates_ = {};
     file_ = file;
@@ -64,9 +64,8 @@ class ParsedCas {
       if (ca.group > last_group) break;
       Owned<X509>& certificate = certificates_[ca.position];
       if (!certificate && CaListFile().ReadCertificate(ca, &certificate) < 0) break;
-      if (IsRootNamed(certificate.get(), name)) return {Share(certificate.get()), &ca};
+      if (search.Try(certificate.get(), &ca)) break;
     }
-    return {};
   }
 
  private:
@@ -104,9 +103,16 @@ int32_t CaListFile::ReadCertificate(const ListedCa& ca, Owned<X509>* certificate
   return *certificate ? 0 : kBadCaEntry;
 }
 
-TrustedIssuer FindListedCa(const X509_NAME* name, int32_t last_group) {
+bool IssuerSearch::Try(X509* root, const ListedCa* listed) {
+  if (!IsRootNamed(root, X509_get_issuer_name(certificate_))) return false;
+  const bool signs = IsSignedBy(certificate_, root);
+  if (signs || !found.certificate) found = {Share(root), listed};
+  return signs;
+}
+
+void SearchListedCas(IssuerSearch& search, int32_t last_group) {
   static base::NoDestructor<ParsedCas> parsed;
-  return parsed->Find(name, last_group);
+  parsed->Search(search, last_group);
 }
 
 }  // namespace ssl

@@ -45,8 +45,25 @@ struct TrustedIssuer {
   const ListedCa* listed = nullptr;  // null for a context's own root
 };
 
-// The first root of that name in the groups up to `last_group`. An entry that can't be read
-// ends the search. What has been read is remembered for as long as the file stays the same.
-TrustedIssuer FindListedCa(const X509_NAME* name, int32_t last_group);
+// Looks for the trusted root that has signed a certificate. An authority that has renewed its root
+// has several of one name.
+class IssuerSearch {
+ public:
+  explicit IssuerSearch(X509* certificate) : certificate_(certificate) {}
+
+  // Whether it is this one, which ends the search.
+  bool Try(X509* root, const ListedCa* listed);
+
+  // If none has signed the certificate, the first of its issuer's name: then it is the signature
+  // that is found wrong.
+  TrustedIssuer found;
+
+ private:
+  X509* const certificate_;
+};
+
+// Goes on with the roots of the groups up to `last_group`. An entry that can't be read ends the
+// search. What has been read is remembered for as long as the file stays the same.
+void SearchListedCas(IssuerSearch& search, int32_t last_group);
 
 }  // namespace ssl

@@ -38,16 +38,17 @@ std::vector<Bytes> CertificateStore::RootsAsDer() const {
   return all;
 }
 
-TrustedIssuer CertificateStore::FindIssuerOf(const X509* certificate, uint32_t options) const {
-  const X509_NAME* const name = X509_get_issuer_name(certificate);
+TrustedIssuer CertificateStore::FindIssuerOf(X509* certificate, uint32_t options) const {
+  IssuerSearch search(certificate);
   {
     base::Lock hold(lock_);
     for (const Owned<X509>& root : roots_) {
-      if (IsRootNamed(root.get(), name)) return {Share(root.get())};
+      if (search.Try(root.get(), nullptr)) return std::move(search.found);
     }
   }
   const bool own_only = (options & KRO_SSL_OPTION_OWN_ISSUERS_ONLY) != 0;
-  return FindListedCa(name, own_only ? KRO_SSLCERT_ISSUER_KRO : INT32_MAX);
+  SearchListedCas(search, own_only ? KRO_SSLCERT_ISSUER_KRO : INT32_MAX);
+  return std::move(search.found);
 }
 
 }  // namespace ssl

@@ -31,9 +31,9 @@ class CertificateStore {
   Identity identity() const EXCLUDES(lock_);
   std::vector<Bytes> RootsAsDer() const EXCLUDES(lock_);
 
-  // Among the roots in the order of their loading, then in the CA list file as far as the
+  // Searches the roots in the order of their loading, then the CA list file as far as the
   // connection's `options` allow.
-  TrustedIssuer FindIssuerOf(const X509* certificate, uint32_t options) const EXCLUDES(lock_);
+  TrustedIssuer FindIssuerOf(X509* certificate, uint32_t options) const EXCLUDES(lock_);
 
  private:
   mutable base::Mutex lock_;

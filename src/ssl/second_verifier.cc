@@ -51,10 +51,6 @@ bool CoversHost(const X509* leaf, std::string_view host) {
   return std::ranges::any_of(names, [=](auto name) { return cmp_cn(name, host) == 0; });
 }
 
-bool IsSignedBy(X509* certificate, const X509* issuer) {
-  return X509_verify(certificate, X509_get0_pubkey(issuer)) == 1;
-}
-
 // `path` goes from the server's certificate to the one that `root` has issued.
 bool IsSound(std::span<X509* const> path, const TrustedIssuer& root) {
   for (size_t i = 1; i < path.size(); ++i) {
@@ -88,7 +84,7 @@ int32_t verifyCb(Verification& verification, std::vector<X509*> chain) {
   TrustedIssuer root;
   size_t length = 0;
   for (; length < chain.size() && !root.certificate; ++length) {
-    const X509* const certificate = chain[length];
+    X509* const certificate = chain[length];
     if (HasWeakSignature(certificate) ||
         (length > 0 && !HasSubject(certificate, X509_get_issuer_name(chain[length - 1])))) {
       faults |= KRO_SSL_FAULT_OTHER;

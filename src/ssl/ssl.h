@@ -131,7 +131,7 @@ struct KroSslPem {
 
 // Adds the roots, one certificate in each text, up to the first that fails; then replaces the
 // identity's certificate and its key. Each of the three may be null. Only a certificate that is its
-// own issuer serves as a root, and of several with one name only the first.
+// own issuer serves as a root.
 int32_t kroSslLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                        const KroSslPem* certificate, const KroSslPem* private_key);
 int32_t kroSslUnloadCert(int32_t context);

@@ -34,6 +34,10 @@ inline bool IsRootNamed(const X509* certificate, const X509_NAME* name) {
          HasSubject(certificate, X509_get_issuer_name(certificate));
 }
 
+inline bool IsSignedBy(X509* certificate, const X509* issuer) {
+  return X509_verify(certificate, X509_get0_pubkey(issuer)) == 1;
+}
+
 Bytes DerOf(const X509* certificate);
 // As the certificate encodes it, with the zero byte that keeps it positive.
 Bytes SerialOf(const X509* certificate);

@@ -90,8 +90,7 @@ TEST_F(VerificationTest, TrustsOnlyWhatSignsItself) {
       MakeAuthority("Root", {.issuer = &stranger_, .key = root_.key});
   const Credential pinned = MakeLeaf(nullptr, {.name = "pinned"});
   const Credential mimic = MakeAuthority("pinned");
-  const Credential second_root = MakeAuthority("Root", {.key = middle_.key});
-  for (const Credential& loaded : {orphan, pinned, second_root}) ASSERT_EQ(Trust(loaded), 0);
+  for (const Credential& loaded : {orphan, pinned}) ASSERT_EQ(Trust(loaded), 0);
 
   const Case cases[] = {
       {"a loaded intermediate", MakeLeaf(&orphan), 0x8095f00c, 0x20},
@@ -104,7 +103,20 @@ TEST_F(VerificationTest, TrustsOnlyWhatSignsItself) {
       {"a loaded server", pinned, 0, 0, 0x425, "", "pinned"},
       {"its name with another key", mimic, 0x8095f00c, 0x20, 0x425, "", "pinned"},
       {"issued by it", MakeLeaf(&pinned), 0x8095f00a, 0x02},
-      {"the second root of a name", MakeLeaf(&second_root), 0x8095f00a, 0x02},
+  };
+  for (const Case& row : cases) Check(row);
+}
+
+TEST_F(VerificationTest, TrustsEachRootOfAName) {
+  const Credential renewed_root = MakeAuthority("Root", {.key = middle_.key});
+  const Credential namesake_of_listed = MakeAuthority("Lab Root 0");
+  const Credential impostor = MakeAuthority("Root", {.key = lab::MakeEllipticKey()});
+  for (const Credential& loaded : {renewed_root, namesake_of_listed}) ASSERT_EQ(Trust(loaded), 0);
+  const Case cases[] = {
+      {"the first", MakeLeaf(&root_)},
+      {"the second", MakeLeaf(&renewed_root)},
+      {"one of the list, with a namesake among the loaded", good_server_},
+      {"none", MakeLeaf(&impostor), 0x8095f00a, 0x02},
   };
   for (const Case& row : cases) Check(row);
 }
