@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 #include <string_view>
 #include <vector>
@@ -200,7 +201,11 @@ class Reader {
 
     const bool real = text.find_first_of("+-.eE", 1) != String::npos;
     if (!real) value = WholeNumber(text);
-    if (value.getType() == ValueType::kNull) value = atof(text.c_str());
+    if (value.getType() != ValueType::kNull) return true;
+    const double number = atof(text.c_str());
+    // Beyond a double's range it is infinite, which could not be written as JSON again.
+    if (!std::isfinite(number)) return false;
+    value = number;
     return true;
   }
 

@@ -1,8 +1,8 @@
 // Reads JSON texts.
 //
-// The parser takes every valid text that nests at most 256 levels deep, and is lenient with
-// numbers: "007" and "1.2.3" pass. It stops behind the first complete value; what follows is not
-// looked at.
+// The parser takes every valid text that nests at most 256 levels deep and whose numbers a double
+// can hold, and is lenient with numbers: "007" and "1.2.3" pass. It stops behind the first complete
+// value; what follows is not looked at.
 //
 // All forms replace what the value held and make it a root. They return 0, kSyntaxError,
 // kOutOfMemory with the value null, or kNotInitialized. After another failure the value holds what

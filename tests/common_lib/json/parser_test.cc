@@ -1,6 +1,7 @@
 #include "common_lib/json/parser.h"
 
 #include <fstream>
+#include <limits>
 
 #include "common_lib/json/json_error.h"
 #include "json_fixture.h"
@@ -15,6 +16,8 @@ using ParserTest = JsonTest;
 
 std::string Nested(size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); }
 
+std::string Largest() { return std::to_string(std::numeric_limits<double>::max()).substr(0, 309); }
+
 TEST_F(ParserTest, WritesWhatItReads) {
   const struct {
     std::string text;
@@ -27,6 +30,7 @@ TEST_F(ParserTest, WritesWhatItReads) {
       {"[007,-,1.2.3,1-2,--1,1e3]", "[7,0,1.200000,1,0,1000]"},
       {"[18446744073709551615,-9223372036854775807,-9223372036854775808]",
        "[18446744073709551615,-9223372036854775807,-9223372036854775808]"},
+      {"1.7976931348623157e308", Largest()},
       {" \t\r\n{ \"a\" : [ true , false , null ] } ", R"({"a":[true,false,null]})"},
       {R"(["\u0041\u07ff\uFFFF\ud83d\ude00\/\\\b\f\n\r"])",
        "[\"A\xDF\xBF\xEF\xBF\xBF\xF0\x9F\x98\x80\\/\\\\\\b\\f\\n\\r\"]"},
@@ -50,6 +54,9 @@ TEST_F(ParserTest, RefusesWhatBreaksTheGrammar) {
                                 " \n",
                                 "x",
                                 "+1",
+                                "1e309",
+                                "[-1.5E+999]",
+                                std::string(400, '9'),
                                 ".5",
                                 "tru",
                                 "nul",
