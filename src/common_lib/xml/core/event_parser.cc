@@ -5,6 +5,8 @@
 #include <new>
 #include <utility>
 
+#include "base/scope_exit.h"
+
 namespace {
 
 int32_t Length(std::string_view text) { return static_cast<int32_t>(text.size()); }
@@ -15,22 +17,25 @@ zHResult GoOn(int32_t answer) { return answer == 0 ? 0 : zhro::kStopped; }
 }  // namespace
 
 void zHroXMLParser::SetProcessor(zHroXMLProcessor* processor, bool offset_mode) {
+  if (parsing_ && processor == nullptr) return;
   context_.processor = processor;
   context_.offset_mode = offset_mode;
 }
 
 zHResult zHroXMLParser::Parse(std::string_view chunk, bool last) {
   if (!context_.processor) return zhro::kNoProcessor;
-  if (chunk.size() > std::numeric_limits<int32_t>::max()) return zhro::kInvalidArgument;
+  if (parsing_ || chunk.size() > std::numeric_limits<int32_t>::max()) {
+    return zhro::kInvalidArgument;
+  }
   const bool begins = !context_.document;
   if (begins) context_.document.reset(new (std::nothrow) zhro::Tokenizer(*this, context_.options));
   if (!context_.document) return zhro::kNoMemory;
-  context_.feeding = true;
-  context_.reset_wanted = false;
+  parsing_ = true;
+  const base::ScopeExit end([this] { parsing_ = false; });
+  reset_wanted_ = false;
   zHResult result = begins ? GoOn(context_.processor->startDocument(context_.user_context)) : 0;
   if (result == 0) result = context_.document->Feed(chunk, last);
-  context_.feeding = false;
-  if (result != zhro::kMoreInput || context_.reset_wanted) context_.document.reset();
+  if (result != zhro::kMoreInput || reset_wanted_) context_.document.reset();
   if (result == zhro::kMoreInput) return result;
   if (result == 0) result = GoOn(context_.processor->endDocument(context_.user_context));
   if (result != 0) ReportError(result);
@@ -38,8 +43,8 @@ zHResult zHroXMLParser::Parse(std::string_view chunk, bool last) {
 }
 
 void zHroXMLParser::Reset() {
-  context_.reset_wanted = true;
-  if (!context_.feeding) context_.document.reset();
+  reset_wanted_ = true;
+  if (!parsing_) context_.document.reset();
 }
 
 void zHroXMLParser::ReportError(zHResult code) {
@@ -48,18 +53,17 @@ void zHroXMLParser::ReportError(zHResult code) {
 
 int32_t zHroXMLParser::SaveContext() {
   const auto slot = std::find(saved_.begin(), saved_.end(), nullptr);
-  if (slot == saved_.end()) return -1;
+  if (parsing_ || slot == saved_.end()) return -1;
   slot->reset(new (std::nothrow) Context(std::move(context_)));
   if (!*slot) return -2;
   context_.processor = nullptr;
   context_.user_context = nullptr;
-  context_.feeding = false;
   return static_cast<int32_t>(slot - saved_.begin());
 }
 
 int32_t zHroXMLParser::Resume(int32_t index) {
   if (index < 0 || index >= static_cast<int32_t>(saved_.size()) || !saved_[index]) return -1;
-  if (context_.feeding) return -1;
+  if (parsing_) return -1;
   context_ = std::move(*saved_[index]);
   saved_[index].reset();
   return 0;

@@ -68,13 +68,14 @@ int32_t Parser::initialize(const Initializer* initializer) {
 
 int32_t Parser::terminate() {
   if (!impl_) return kNotInitialized;
+  if (impl_->core.parsing()) return kInvalidArgument;
   impl_.reset();
   return 0;
 }
 
 void Parser::setDocumentHandler(DocumentHandler* handler) {
   if (!impl_) return;
-  impl_->adapter.set_handler(handler);
+  if (handler) impl_->adapter.set_handler(handler);
   impl_->core.SetProcessor(handler ? &impl_->adapter : nullptr, false);
 }
 

@@ -30,7 +30,9 @@ class DocumentHandler {
   virtual int32_t fatalError(void* userData, int32_t code) = 0;
 };
 
-// Belongs to one thread at a time; the handler is called inside `parse`.
+// Belongs to one thread at a time; the handler is called inside `parse`. It may call `reset` there,
+// change the options and name another handler in its place, but `parse` and `terminate` refuse it
+// with kInvalidArgument.
 class Parser {
  public:
   Parser();

@@ -17,7 +17,7 @@ Parser::Parser() = default;
 Parser::~Parser() { Terminate(); }
 
 int32_t Parser::Initialize(const InitParam*) {
-  Terminate();
+  if (Terminate() == kInvalidArgument) return kInvalidArgument;
   if (int32_t result = IncrementInstanceCount(); result < 0) return result;
   impl_.reset(new (std::nothrow) Impl);
   if (impl_) return 0;
@@ -27,6 +27,7 @@ int32_t Parser::Initialize(const InitParam*) {
 
 int32_t Parser::Terminate() {
   if (!impl_) return kNotInitialized;
+  if (impl_->parsing()) return kInvalidArgument;
   impl_.reset();
   DecrementInstanceCount();
   return 0;

@@ -30,8 +30,10 @@ constexpr int32_t kStopped = base::ErrorCode(0x80851101);          // by the han
 // Its fatalError gets the code that `Parse` returns.
 using DocumentHandler = ::zHroXMLProcessor;
 
-// Belongs to one thread at a time; the handler is called inside `Parse`. Parsers may be made and
-// ended on several threads.
+// Belongs to one thread at a time; the handler is called inside `Parse`. It may call `Reset` there,
+// change the options and name another handler in its place, but all other calls refuse it:
+// SaveContext with -1, the rest with kInvalidArgument. Parsers may be made and ended on several
+// threads.
 class Parser {
  public:
   Parser();

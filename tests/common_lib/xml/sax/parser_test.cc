@@ -113,6 +113,22 @@ TEST_F(SaxParserTest, TellsItsHandlerWhyItStops) {
   EXPECT_THAT(recorder_.errors, ElementsAre(ErrorCode(0x8085000A), ErrorCode(0x00850002)));
 }
 
+TEST_F(SaxParserTest, RefusesItsHandlerWhatWouldTakeTheDocumentAway) {
+  struct : Recorder {
+    int32_t startElement(void*, const String* name, const AttributeList*) override {
+      EXPECT_EQ(parser->parse(name, true), kInvalidArgument);
+      EXPECT_EQ(parser->terminate(), kInvalidArgument);
+      parser->setDocumentHandler(nullptr);
+      return 0;
+    }
+    Parser* parser;
+  } handler;
+  handler.parser = &parser_;
+  parser_.setDocumentHandler(&handler);
+  EXPECT_EQ(Parse("<a>text</a>"), 0);
+  EXPECT_THAT(handler.events, ElementsAre("document", "text text", ">a", "end"));
+}
+
 // Both front ends refuse a document for the same reason, each with a code of its own.
 TEST_F(SaxParserTest, TranslatesTheCodesOfTheCore) {
   const struct {

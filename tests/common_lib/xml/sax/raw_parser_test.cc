@@ -149,6 +149,35 @@ TEST(RawParserMemoryTest, OutlivesTheLibraryInstanceOnItsOwnMemory) {
   EXPECT_EQ(allocator.blocks, 0);
 }
 
+TEST(RawParserTest, RefusesItsHandlerWhatWouldTakeTheDocumentAway) {
+  struct : EventRecorder {
+    int32_t startDocument(void*) override { return Meddle(); }
+    int32_t startElement(void*, const char*, int32_t, AttributeList&) override { return Meddle(); }
+    int32_t endDocument(void*) override { return Meddle(); }
+    int32_t fatalError(void*, int32_t) override { return Meddle(); }
+    int32_t Meddle() {
+      ++calls;
+      EXPECT_EQ(parser.SaveContext(), -1);
+      for (const int32_t result : {parser.Resume(0), ParseText(parser, "<b/>"),
+                                   parser.Initialize(nullptr), parser.Terminate()}) {
+        EXPECT_EQ(result, kInvalidArgument);
+      }
+      parser.SetHandler(nullptr);
+      return 0;
+    }
+    Parser parser;
+    int calls = 0;
+  } handler;
+  ASSERT_EQ(handler.parser.Initialize(nullptr), 0);
+  handler.parser.SetHandler(&handler);
+  ASSERT_EQ(handler.parser.SaveContext(), 0);
+  handler.parser.SetHandler(&handler);
+  EXPECT_EQ(ParseText(handler.parser, "<a>text</a>"), 0);
+  EXPECT_EQ(ParseText(handler.parser, "<a></b>"), ErrorCode(0x8085100D));
+  EXPECT_EQ(handler.calls, 6);
+  EXPECT_EQ(handler.parser.Terminate(), 0);
+}
+
 TEST(RawParserTest, AHandlerMayDropTheDocument) {
   struct : EventRecorder {
     int32_t startElement(void*, const char* name, int32_t, AttributeList&) override {
