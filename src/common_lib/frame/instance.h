@@ -56,13 +56,40 @@ class Instance {
     return 0;
   }
 
-  // The frame of a call: gives the object to `work`, unless one of the caller's `pointers` is null.
+  // A call from its first check to its end, which keeps the object:
+  //
+  //   const TheService::Call service({count});
+  //   if (!service) return service.error();
+  //   *count = service->Count();
+  //   return 0;
+  //
+  // It is refused when there is no object, and then when one of the caller's `pointers` is null.
+  class [[nodiscard]] Call {
+   public:
+    explicit Call(std::initializer_list<const void*> pointers = {}) : object_(Get()) {
+      if (object_ == nullptr) {
+        error_ = kRefusals.not_initialized;
+      } else if (std::ranges::find(pointers, nullptr) != pointers.end()) {
+        error_ = kRefusals.null_pointer;
+      }
+    }
+
+    explicit operator bool() const { return error_ == 0; }
+    int32_t error() const { return error_; }
+    T& operator*() const { return *object_; }
+    T* operator->() const { return object_.get(); }
+
+   private:
+    const std::shared_ptr<T> object_;
+    int32_t error_ = 0;
+  };
+
+  // The same for `work(object)` that may run out of memory.
   template <typename Work>
   static int32_t With(std::initializer_list<const void*> pointers, Work work) {
-    const auto object = Get();
-    if (object == nullptr) return kRefusals.not_initialized;
-    if (std::ranges::find(pointers, nullptr) != pointers.end()) return kRefusals.null_pointer;
-    return OrNoMemory(kRefusals.no_memory, [&] { return work(*object); });
+    const Call call(pointers);
+    if (!call) return call.error();
+    return OrNoMemory(kRefusals.no_memory, [&] { return work(*call); });
   }
 
   // Null before the start and after the end.

@@ -90,12 +90,6 @@ using TheNetCtl = frame::Instance<NetCtl, frame::Refusals{KRO_NET_CTL_ERROR_NOT_
                                                           KRO_NET_CTL_ERROR_INITIALIZED,
                                                           KRO_NET_CTL_ERROR_NULL, kNoMemory}>;
 
-// The frame of a public call that concerns the IPv4 context.
-template <typename Work>
-int32_t WithContext(std::initializer_list<const void*> pointers, Work work) {
-  return TheNetCtl::With(pointers, [&](NetCtl& control) { return work(control.inetInfo); });
-}
-
 // context.cc
 
 // Waits until an address is obtained or the time is over (0), or something is in the way: the

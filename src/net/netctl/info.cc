@@ -144,27 +144,25 @@ int32_t About(const Connection& connection, int32_t state, int32_t code, Answer 
 using namespace net::ctl;
 
 int32_t kroNetCtlGetInfoHul(int32_t code, void* info) {
-  return WithContext({info}, [=](KroNetCtlContext& context) {
-    // The state first: what belongs to a state is noted before the machine enters it.
-    const int32_t state = context.state();
-    const std::optional<Connection> connection = context.information();
-    if (!connection) return KRO_NET_CTL_ERROR_NOT_CONNECTED;
-    return About(*connection, state, code, Answer(info));
-  });
+  const TheNetCtl::Call control({info});
+  if (!control) return control.error();
+  // The state first: what belongs to a state is noted before the machine enters it.
+  const int32_t state = control->inetInfo.state();
+  const std::optional<Connection> connection = control->inetInfo.information();
+  if (!connection) return KRO_NET_CTL_ERROR_NOT_CONNECTED;
+  return About(*connection, state, code, Answer(info));
 }
 
 int32_t kroNetCtlGetIfStatHul(KroNetCtlIfStat* statistics) {
-  return WithContext({statistics}, [=](KroNetCtlContext& context) {
-    const std::optional<Connection> connection = context.information();
-    if (!connection || connection->interface == kNoInterface) {
-      return KRO_NET_CTL_ERROR_NOT_CONNECTED;
-    }
-    KroNetIfRecord record = {};
-    const int32_t result = kroNetGetIfList(connection->interface, &record, 1);
-    if (result < 0) return result;
-    statistics->device = connection->conf.device;
-    statistics->sent_bytes = record.sent.bytes;
-    statistics->received_bytes = record.received.bytes;
-    return 0;
-  });
+  const TheNetCtl::Call control({statistics});
+  if (!control) return control.error();
+  const std::optional<Connection> connection = control->inetInfo.information();
+  if (!connection || connection->interface == kNoInterface) return KRO_NET_CTL_ERROR_NOT_CONNECTED;
+  KroNetIfRecord record = {};
+  const int32_t result = kroNetGetIfList(connection->interface, &record, 1);
+  if (result < 0) return result;
+  statistics->device = connection->conf.device;
+  statistics->sent_bytes = record.sent.bytes;
+  statistics->received_bytes = record.received.bytes;
+  return 0;
 }

@@ -16,12 +16,12 @@ void _kro_net_ctl_up_lo0() {
 }
 
 int32_t ConnectAsInRegistry(bool retry_mode) {
-  return WithContext({}, [=](KroNetCtlContext& context) {
-    KroNetCtlConnectConf conf;
-    int32_t checked = _kro_net_ctl_get_setting_registry(&conf);
-    if (checked == 0) checked = _kro_net_ctl_check_setting(conf);
-    return context.RequestConnect(conf, checked, retry_mode);
-  });
+  const TheNetCtl::Call control;
+  if (!control) return control.error();
+  KroNetCtlConnectConf conf;
+  int32_t checked = _kro_net_ctl_get_setting_registry(&conf);
+  if (checked == 0) checked = _kro_net_ctl_check_setting(conf);
+  return control->inetInfo.RequestConnect(conf, checked, retry_mode);
 }
 
 int32_t _kro_net_ctl_unfreeze_libnetctl(NetCtl& control) {
@@ -54,16 +54,17 @@ int32_t kroNetCtlInitHul(uint32_t stack_size, int32_t priority, uint32_t stack_s
 int32_t kroNetCtlTermHul() { return TheNetCtl::Term(); }
 
 int32_t kroNetCtlRegisterCallbackHul(KroNetCtlCallback callback, void* argument, int32_t* id) {
-  return WithContext({id}, [=](KroNetCtlContext& context) {
-    if (callback == nullptr) return KRO_NET_CTL_ERROR_NULL;
-    return context.callbacks().Add(callback, argument, id) ? 0 : KRO_NET_CTL_ERROR_CALLBACKS_FULL;
-  });
+  const TheNetCtl::Call control({id});
+  if (!control) return control.error();
+  if (callback == nullptr) return KRO_NET_CTL_ERROR_NULL;
+  const bool added = control->inetInfo.callbacks().Add(callback, argument, id);
+  return added ? 0 : KRO_NET_CTL_ERROR_CALLBACKS_FULL;
 }
 
 int32_t kroNetCtlUnregisterCallbackHul(int32_t id) {
-  return WithContext({}, [=](KroNetCtlContext& context) {
-    return context.callbacks().Remove(id) ? 0 : KRO_NET_CTL_ERROR_CALLBACK_ID;
-  });
+  const TheNetCtl::Call control;
+  if (!control) return control.error();
+  return control->inetInfo.callbacks().Remove(id) ? 0 : KRO_NET_CTL_ERROR_CALLBACK_ID;
 }
 
 int32_t kroNetCtlConnectHul() { return ConnectAsInRegistry(/*retry_mode=*/false); }
@@ -71,47 +72,49 @@ int32_t kroNetCtlConnectHul() { return ConnectAsInRegistry(/*retry_mode=*/false)
 int32_t kroNetCtlConnectWithRetryHul() { return ConnectAsInRegistry(/*retry_mode=*/true); }
 
 int32_t kroNetCtlConnectConfHul(const KroNetCtlConnectConf* conf) {
-  return WithContext({conf}, [=](KroNetCtlContext& context) {
-    return context.RequestConnect(*conf, _kro_net_ctl_check_setting(*conf), /*retry_mode=*/false);
-  });
+  const TheNetCtl::Call control({conf});
+  if (!control) return control.error();
+  const int32_t checked = _kro_net_ctl_check_setting(*conf);
+  return control->inetInfo.RequestConnect(*conf, checked, /*retry_mode=*/false);
 }
 
 int32_t kroNetCtlDisconnectHul() {
-  return WithContext({}, [](KroNetCtlContext& context) {
-    context.RequestStop();
-    return 0;
-  });
+  const TheNetCtl::Call control;
+  if (!control) return control.error();
+  control->inetInfo.RequestStop();
+  return 0;
 }
 
 int32_t kroNetCtlGetStateHul(int32_t* state) {
-  return WithContext({state}, [=](KroNetCtlContext& context) {
-    *state = context.state();
-    return 0;
-  });
+  const TheNetCtl::Call control({state});
+  if (!control) return control.error();
+  *state = control->inetInfo.state();
+  return 0;
 }
 
 int32_t kroNetCtlGetState(int32_t* state) { return kroNetCtlGetStateHul(state); }
 
 int32_t kroNetCtlGetNetFlagIntHul(int32_t* enabled) {
-  return WithContext(
-      {enabled}, [=](KroNetCtlContext&) { return _kro_net_ctl_get_net_flag_registry(enabled); });
+  const TheNetCtl::Call control({enabled});
+  return control ? _kro_net_ctl_get_net_flag_registry(enabled) : control.error();
 }
 
 int32_t kroNetCtlFreezeLibnetctlHul(int32_t process_id) {
-  return TheNetCtl::With({}, [=](NetCtl& control) {
-    control.inetInfo.RequestStop();
-    control.freezing_process = process_id;
-    return 0;
-  });
+  const TheNetCtl::Call control;
+  if (!control) return control.error();
+  control->inetInfo.RequestStop();
+  control->freezing_process = process_id;
+  return 0;
 }
 
 int32_t kroNetCtlUnfreezeLibnetctlHul() {
-  return TheNetCtl::With({}, _kro_net_ctl_unfreeze_libnetctl);
+  const TheNetCtl::Call control;
+  return control ? _kro_net_ctl_unfreeze_libnetctl(*control) : control.error();
 }
 
 int32_t kroNetCtlNotifyProcessExitHul(int32_t process_id) {
-  return TheNetCtl::With({}, [=](NetCtl& control) {
-    const bool has_frozen = process_id != kNoProcess && process_id == control.freezing_process;
-    return has_frozen ? _kro_net_ctl_unfreeze_libnetctl(control) : 0;
-  });
+  const TheNetCtl::Call control;
+  if (!control) return control.error();
+  const bool has_frozen = process_id != kNoProcess && process_id == control->freezing_process;
+  return has_frozen ? _kro_net_ctl_unfreeze_libnetctl(*control) : 0;
 }

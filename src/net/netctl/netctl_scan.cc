@@ -44,14 +44,10 @@ struct Output {
   uint32_t* elements_size;
 };
 
-template <typename Work>
-int32_t WithResults(ScanKind kind, std::initializer_list<const void*> pointers, Work read) {
-  return WithContext(pointers,
-                     [&](KroNetCtlContext& context) { return context.scanner.Read(kind, read); });
-}
-
 int32_t GetBssids(ScanKind kind, KroNetEtherAddr* bssids, uint32_t capacity) {
-  return WithResults(kind, {capacity == 0 ? nullptr : bssids}, [=](ScanResults results) {
+  const TheNetCtl::Call control({capacity == 0 ? nullptr : bssids});
+  if (!control) return control.error();
+  return control->inetInfo.scanner.Read(kind, [=](ScanResults results) {
     uint32_t count = 0;
     for (auto entry = results.Next(); entry && count < capacity; entry = results.Next()) {
       bssids[count++] = BssidOf(*entry);
@@ -61,7 +57,9 @@ int32_t GetBssids(ScanKind kind, KroNetEtherAddr* bssids, uint32_t capacity) {
 }
 
 int32_t GetByBssid(ScanKind kind, const KroNetEtherAddr* bssid, const Output& output) {
-  return WithResults(kind, {bssid, output.info}, [&](ScanResults results) {
+  const TheNetCtl::Call control({bssid, output.info});
+  if (!control) return control.error();
+  return control->inetInfo.scanner.Read(kind, [&](ScanResults results) {
     while (const auto entry = results.Next()) {
       if (BssidOf(*entry) == *bssid) return output.Fill(*entry, results.time());
     }
@@ -73,11 +71,11 @@ int32_t GetByBssid(ScanKind kind, const KroNetEtherAddr* bssid, const Output& ou
 
 int32_t kroNetCtlScanHul(const char* const* ssids, uint32_t count,
                          const KroNetCtlScanParam* parameters) {
-  return WithContext({}, [=](KroNetCtlContext& context) {
-    const int32_t result = context.scanner.Request(ssids, count, parameters);
-    if (result == 0) context.Post(net::kScanRequest);
-    return result;
-  });
+  const TheNetCtl::Call control;
+  if (!control) return control.error();
+  const int32_t result = control->inetInfo.scanner.Request(ssids, count, parameters);
+  if (result == 0) control->inetInfo.Post(net::kScanRequest);
+  return result;
 }
 
 int32_t kroNetCtlGetScanInfoBssidHul(KroNetEtherAddr* bssids, uint32_t capacity) {
@@ -91,8 +89,10 @@ int32_t kroNetCtlGetScanInfoByBssidHul(const KroNetEtherAddr* bssid, KroNetCtlSc
 
 int32_t kroNetCtlGetScanInfoForSsidScanHul(KroNetCtlScanInfo* info, void* elements,
                                            uint32_t* elements_size) {
+  const TheNetCtl::Call control({info});
+  if (!control) return control.error();
   const Output output = {info, elements, elements_size};
-  return WithResults(ScanKind::kOneSsid, {info}, [&](ScanResults results) {
+  return control->inetInfo.scanner.Read(ScanKind::kOneSsid, [&](ScanResults results) {
     const auto entry = results.Next();
     return entry ? output.Fill(*entry, results.time()) : KRO_NET_CTL_ERROR_SSID_NOT_FOUND;
   });
