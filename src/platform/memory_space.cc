@@ -1,6 +1,10 @@
-// Two-level segregated fit. The space is one row of blocks without gaps; free neighbours are joined
-// at once. Free blocks are listed by classes of sizes, and a bit for each class tells whether its
+// Two-level segregated fit. The space is one row of blocks without gaps. Free neighbours are
+// joined, and free blocks are listed by classes of sizes. A bit for each class tells whether its
 // list holds any, so a block that is large enough is found by looking at a few words.
+//
+// Most blocks are small, and soon another one of the same size is wanted. So a small block that was
+// freed first comes to rest in a stack for its size, while its neighbours take it for one in use.
+// Those that rest become free blocks only when no free block is large enough for a request.
 #include "platform/memory_space.h"
 
 #include <algorithm>
@@ -44,12 +48,14 @@ constexpr size_t ClassOf(size_t size) {
 // "before" is the end of the caller's memory in front, too; it says where the block in front begins
 // only while that one is free. A record of size 0 ends the row.
 struct MemorySpace::Block {
-  enum Flag : uint32_t { kInUse = 0, kFree = 1, kAfterFree = 2 };
+  enum Flag : uint32_t { kInUse = 0, kFree = 1, kResting = 2, kAfterFree = 4 };
 
   Block* before;
   uint32_t size_and_flags;
   uint32_t seal;
-  Links links;  // only while the block is free
+  // The neighbours in its list or stack, while the block is free or resting.
+  Block* next;
+  Block* previous;
 
   static constexpr size_t kRecordSize = 8;
   static constexpr size_t kEndSize = 16;  // "before" and the last record
@@ -60,9 +66,9 @@ struct MemorySpace::Block {
     return std::max(needed, sizeof(Block));
   }
   static Block* Of(const void* memory) {
-    return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(memory) - offsetof(Block, links));
+    return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(memory) - offsetof(Block, next));
   }
-  void* memory() { return &links; }
+  void* memory() { return &next; }
   Block* After(size_t size) {
     return reinterpret_cast<Block*>(reinterpret_cast<uintptr_t>(this) + size);
   }
@@ -73,10 +79,10 @@ struct MemorySpace::Block {
     size_and_flags = static_cast<uint32_t>(size) | flag;
     seal = Seal();
   }
-  // Tells a block in use whether the one in front of it is free.
-  void SetAfterFree(bool after_free) {
+  void SetFlag(Flag flag, bool on) {
     Check();
-    Set(size(), after_free ? kAfterFree : kInUse);
+    size_and_flags = on ? size_and_flags | flag : size_and_flags & ~flag;
+    seal = Seal();
   }
 
   // The seal is wrong if the record was overwritten, became part of another block or never was a
@@ -86,7 +92,7 @@ struct MemorySpace::Block {
   }
   [[noreturn]] void Stop() const {
     LogLastWords("memory space: freed twice, foreign or damaged: block %p\n",
-                 static_cast<const void*>(&links));
+                 static_cast<const void*>(&next));
     abort();
   }
 
@@ -100,23 +106,22 @@ MemorySpace* MemorySpace::Create(void* block, size_t size) {
   if (!std::align(kAlignment, sizeof(MemorySpace), block, size)) return nullptr;
   size = std::min(size, kLargestSpace) & ~(kAlignment - 1);
   const size_t list_count = ClassOf(size) + 1;
-  const size_t own_size = RoundUp(sizeof(MemorySpace) + list_count * sizeof(Links), kAlignment);
+  const size_t own_size = RoundUp(sizeof(MemorySpace) + list_count * sizeof(Block*), kAlignment);
   if (size < own_size + sizeof(Block) + Block::kEndSize) return nullptr;
 
   char* const begin = static_cast<char*>(block);
-  auto* lists = reinterpret_cast<Links*>(begin + sizeof(MemorySpace));
+  auto* lists = reinterpret_cast<Block**>(begin + sizeof(MemorySpace));
   auto* first = reinterpret_cast<Block*>(begin + own_size);
-  auto* space =
-      new (block) MemorySpace(lists, list_count, first, size - own_size - Block::kEndSize);
+  std::fill_n(lists, list_count, nullptr);
+  auto* space = new (block) MemorySpace(lists, first, size - own_size - Block::kEndSize);
   ASAN_POISON_MEMORY_REGION(block, size);
   return space;
 }
 
-MemorySpace::MemorySpace(Links* lists, size_t list_count, Block* first, size_t size)
+MemorySpace::MemorySpace(Block** lists, Block* first, size_t size)
     : lists_(lists), first_(first), size_(size) {
   // A search looks at the class above the one it wants, too.
   static_assert(ClassOf(kLargestSpace) + 1 < 64 * kClassWords);
-  for (Links* list = lists; list != lists + list_count; ++list) *list = {list, list};
   first->After(size)->Set(0, Block::kInUse);
   AddFree(first, size);
 }
@@ -128,18 +133,16 @@ void MemorySpace::Destroy() {
 
 void* MemorySpace::Allocate(size_t size) {
   size = Block::SizeFor(size);
-  Block* block = FindFree(size);
-  if (block == nullptr) return nullptr;
-  RemoveFree(block);
-  return Use(block, block->size(), size);
+  if (Block* block = TakeResting(size)) return HandOut(block);
+  Block* block = TakeFree(size);
+  return block != nullptr ? Use(block, block->size(), size) : nullptr;
 }
 
 void* MemorySpace::AllocateAligned(size_t alignment, size_t size) {
   if (alignment <= kAlignment) return Allocate(size);
   size = Block::SizeFor(size);
-  Block* block = FindFree(size + alignment + kAlignment);
+  Block* block = TakeFree(size + alignment + kAlignment);
   if (block == nullptr) return nullptr;
-  RemoveFree(block);
 
   // What lies in front of the aligned address becomes a free block, so it must be large enough.
   size_t whole = block->size();
@@ -159,29 +162,114 @@ void* MemorySpace::AllocateAligned(size_t alignment, size_t size) {
 void* MemorySpace::Reallocate(void* memory, size_t size) {
   if (memory == nullptr) return Allocate(size);
   Block* block = BlockInUse(memory);
-  const size_t old_size = block->size();
-  const size_t new_size = Block::SizeFor(size);
-  Block* next = block->After(old_size);
-  const size_t whole = old_size + (next->Is(Block::kFree) ? next->size() : 0);
-  if (new_size <= whole) {
-    if (next->Is(Block::kFree)) RemoveFree(next);
-    used_ -= old_size;
-    return Use(block, whole, new_size);
-  }
-
+  if (Resize(block, size)) return memory;
   void* moved = Allocate(size);
-  if (moved == nullptr) return nullptr;
+  if (moved == nullptr) {
+    FreeResting();  // there may be room behind the block now
+    return Resize(block, size) ? memory : nullptr;
+  }
   memcpy(moved, memory, UsableSize(memory));
   Free(memory);
   return moved;
 }
 
+bool MemorySpace::Resize(Block* block, size_t size) {
+  size = Block::SizeFor(size);
+  size_t whole = block->size();
+  Block* next = block->After(whole);
+  if (next->Is(Block::kFree)) whole += next->size();
+  if (size > whole) return false;
+  if (next->Is(Block::kFree)) RemoveFree(next);
+  TakeBack(block);
+  Use(block, whole, size);
+  return true;
+}
+
 void MemorySpace::Free(void* memory) {
   if (memory == nullptr) return;
   Block* block = BlockInUse(memory);
-  size_t size = block->size();
-  used_ -= size;
+  TakeBack(block);
+  if (block->size() > kLargestResting) return MakeFree(block);
+  block->After(block->size())->Check();  // its caller may have written past its end
+  block->SetFlag(Block::kResting, true);
+  Block*& top = resting_[block->size() / kAlignment];
+  block->next = top;
+  top = block;
+}
 
+size_t MemorySpace::UsableSize(const void* memory) {
+  const Block* block = Block::Of(memory);
+  block->Check();
+  return block->size() - Block::kRecordSize;
+}
+
+size_t MemorySpace::size() const { return size_; }
+size_t MemorySpace::used() const { return used_; }
+size_t MemorySpace::left() const { return left_; }
+
+bool MemorySpace::Contains(const Block* block) const {
+  return reinterpret_cast<uintptr_t>(block) - reinterpret_cast<uintptr_t>(first_) < size_;
+}
+
+MemorySpace::Block* MemorySpace::BlockInUse(const void* memory) const {
+  Block* block = Block::Of(memory);
+  if (!Contains(block) || block->Is(Block::kFree) || block->Is(Block::kResting)) block->Stop();
+  block->Check();
+  return block;
+}
+
+// The last block of exactly this size that came to rest, or null.
+MemorySpace::Block* MemorySpace::TakeResting(size_t size) {
+  if (size > kLargestResting) return nullptr;
+  Block*& top = resting_[size / kAlignment];
+  Block* block = top;
+  if (block == nullptr) return nullptr;
+  if (!Contains(block) || !block->Is(Block::kResting)) block->Stop();
+  block->SetFlag(Block::kResting, false);
+  top = block->next;
+  return block;
+}
+
+// Makes free blocks of all that rest. False if none does.
+bool MemorySpace::FreeResting() {
+  bool any = false;
+  for (size_t size = 0; size <= kLargestResting; size += kAlignment) {
+    while (Block* block = TakeResting(size)) {
+      MakeFree(block);
+      any = true;
+    }
+  }
+  return any;
+}
+
+// Takes a free block of at least `size` bytes out of its list; null if there is none.
+MemorySpace::Block* MemorySpace::TakeFree(size_t size) {
+  if (size > left_) return nullptr;
+  Block* block = FindFree(size);
+  if (block == nullptr && FreeResting()) block = FindFree(size);
+  if (block != nullptr) RemoveFree(block);
+  return block;
+}
+
+// The first free block of the size's own class may be large enough; in any class above, all are.
+MemorySpace::Block* MemorySpace::FindFree(size_t size) const {
+  size_t size_class = ClassOf(size);
+  Block* first = lists_[size_class];
+  if (first != nullptr && first->size() >= size) return first;
+
+  ++size_class;
+  size_t word = size_class / 64;
+  uint64_t classes = filled_[word] & (~uint64_t{0} << size_class % 64);
+  while (classes == 0) {
+    if (++word == kClassWords) return nullptr;
+    classes = filled_[word];
+  }
+  return lists_[64 * word + std::countr_zero(classes)];
+}
+
+// Makes one free block of `block`, which is in no list, and its free neighbours.
+void MemorySpace::MakeFree(Block* block) {
+  size_t size = block->size();
   Block* next = block->After(size);
   if (next->Is(Block::kFree)) {
     RemoveFree(next);
@@ -198,86 +286,61 @@ void MemorySpace::Free(void* memory) {
   AddFree(block, size);
 }
 
-size_t MemorySpace::UsableSize(const void* memory) {
-  const Block* block = Block::Of(memory);
-  block->Check();
-  return block->size() - Block::kRecordSize;
-}
-
-size_t MemorySpace::size() const { return size_; }
-size_t MemorySpace::used() const { return used_; }
-
-bool MemorySpace::Contains(const Block* block) const {
-  return reinterpret_cast<uintptr_t>(block) - reinterpret_cast<uintptr_t>(first_) < size_;
-}
-
-MemorySpace::Block* MemorySpace::BlockInUse(const void* memory) const {
-  Block* block = Block::Of(memory);
-  if (!Contains(block) || block->Is(Block::kFree)) block->Stop();
-  block->Check();
-  return block;
-}
-
-// The first free block of the size's own class may be large enough; in any class above, all are.
-MemorySpace::Block* MemorySpace::FindFree(size_t size) const {
-  if (size > size_) return nullptr;
-  size_t size_class = ClassOf(size);
-  const Links* list = &lists_[size_class];
-  if (list->next != list && Block::Of(list->next)->size() >= size) return Block::Of(list->next);
-
-  ++size_class;
-  size_t word = size_class / 64;
-  uint64_t classes = filled_[word] & (~uint64_t{0} << size_class % 64);
-  while (classes == 0) {
-    if (++word == kClassWords) return nullptr;
-    classes = filled_[word];
-  }
-  return Block::Of(lists_[64 * word + std::countr_zero(classes)].next);
-}
-
-// Makes a free block of `size` bytes, whose neighbours are in use.
+// Lists `size` bytes at `block` as a free block. Neither neighbour is free.
 void MemorySpace::AddFree(Block* block, size_t size) {
   block->Set(size, Block::kFree);
   Block* after = block->After(size);
   after->before = block;
-  after->SetAfterFree(true);
+  after->SetFlag(Block::kAfterFree, true);
 
   const size_t size_class = ClassOf(size);
-  Links* list = &lists_[size_class];
-  block->links = {list->next, list};
-  list->next->previous = &block->links;
-  list->next = &block->links;
+  Block*& first = lists_[size_class];
+  block->next = first;
+  block->previous = nullptr;
+  if (first != nullptr) first->previous = block;
+  first = block;
   filled_[size_class / 64] |= uint64_t{1} << size_class % 64;
-  ASAN_POISON_MEMORY_REGION(&block->size_and_flags, size);
 }
 
 void MemorySpace::RemoveFree(Block* block) {
   block->Check();
-  Links* const links = &block->links;
-  const auto [next, previous] = *links;
-  if (next->previous != links || previous->next != links) block->Stop();
-  next->previous = previous;
-  previous->next = next;
-  if (next == previous) {  // only the list itself is left in the ring
-    const size_t size_class = next - lists_;
+  const size_t size_class = ClassOf(block->size());
+  Block* const next = block->next;
+  Block* const previous = block->previous;
+  Block*& link = previous != nullptr ? previous->next : lists_[size_class];
+  if (link != block || (next != nullptr && next->previous != block)) block->Stop();
+  link = next;
+  if (next != nullptr) next->previous = previous;
+  if (lists_[size_class] == nullptr) {
     filled_[size_class / 64] &= ~(uint64_t{1} << size_class % 64);
   }
 }
 
 // Hands out `size` of the `whole` bytes at `block`, which is in no list. What is left becomes a
-// free block if it is large enough for one. The neighbour after `whole` is in use.
+// free block if it is large enough for one. The neighbour after `whole` is not free.
 void* MemorySpace::Use(Block* block, size_t whole, size_t size) {
   if (whole - size < sizeof(Block)) size = whole;
   block->Set(size, block->Is(Block::kAfterFree) ? Block::kAfterFree : Block::kInUse);
   Block* after = block->After(size);
   if (size == whole) {
-    after->SetAfterFree(false);
+    after->SetFlag(Block::kAfterFree, false);
   } else {
     AddFree(after, whole - size);
   }
-  used_ += size;
-  ASAN_UNPOISON_MEMORY_REGION(block->memory(), size - Block::kRecordSize);
+  return HandOut(block);
+}
+
+void* MemorySpace::HandOut(Block* block) {
+  left_ -= block->size();
+  used_ += block->size() - Block::kRecordSize;
+  ASAN_UNPOISON_MEMORY_REGION(block->memory(), block->size() - Block::kRecordSize);
   return block->memory();
+}
+
+void MemorySpace::TakeBack(Block* block) {
+  left_ += block->size();
+  used_ -= block->size() - Block::kRecordSize;
+  ASAN_POISON_MEMORY_REGION(block->memory(), block->size() - Block::kRecordSize);
 }
 
 }  // namespace platform

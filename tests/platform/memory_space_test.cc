@@ -118,7 +118,7 @@ class Model {
     for (const auto& [memory, fill] : blocks_) {
       if (end != nullptr) largest = std::max<size_t>(largest, memory - kRecordSize - end);
       end = memory + MemorySpace::UsableSize(memory);
-      in_use += MemorySpace::UsableSize(memory) + kRecordSize;
+      in_use += MemorySpace::UsableSize(memory);
     }
     EXPECT_EQ(space_.used(), in_use);
     return largest;
@@ -159,7 +159,7 @@ TEST(MemorySpaceTest, StaysInsideItsBlock) {
     }
     if (smallest == 0) smallest = size;
     while (void* memory = space->Allocate(1)) memset(memory, 1, MemorySpace::UsableSize(memory));
-    EXPECT_EQ(space->used(), space->size());
+    EXPECT_EQ(space->left(), 0);
   }
   EXPECT_LT(smallest, 1'000);
 }
@@ -185,18 +185,31 @@ TEST(MemorySpaceTest, ReallocationStaysInPlaceWhereItCan) {
   EXPECT_NE(space->Reallocate(memory, 2'000), memory);
 }
 
+TEST(MemorySpaceTest, AFullSpaceGrowsABlockIntoASmallOneThatWasFreed) {
+  TestSpace space(10'000);
+  void* memory = space->Allocate(100);
+  void* next = space->Allocate(100);
+  while (space->Allocate(100) != nullptr) {
+  }
+  EXPECT_EQ(space->Reallocate(memory, 200), nullptr);
+  space->Free(next);
+  EXPECT_EQ(space->Reallocate(memory, 200), memory);
+}
+
 // Frees the blocks of a row in that order; the last one is used for a second time.
 TEST(MemorySpaceDeathTest, UseAfterFreeEndsTheProcess) {
   for (const std::vector<int>& order : std::vector<std::vector<int>>{
            {1, 1}, {0, 1, 1}, {1, 0, 1}, {2, 1, 1}, {1, 2, 1}, {0, 2, 1, 1}, {0, 1, 2, 3, 2}}) {
-    TestSpace space(10'000);
-    std::array<void*, 4> row;
-    for (void*& memory : row) memory = space->Allocate(100);
-    for (size_t i = 0; i + 1 < order.size(); ++i) space->Free(row[order[i]]);
-    EXPECT_DEATH((LogToStandardError(), space->Free(row[order.back()])),
-                 "memory space: freed twice");
-    EXPECT_DEATH((LogToStandardError(), space->Reallocate(row[order.back()], 50)),
-                 "memory space: freed twice");
+    for (const size_t size : {100, 1'000}) {
+      TestSpace space(10'000);
+      std::array<void*, 4> row;
+      for (void*& memory : row) memory = space->Allocate(size);
+      for (size_t i = 0; i + 1 < order.size(); ++i) space->Free(row[order[i]]);
+      EXPECT_DEATH((LogToStandardError(), space->Free(row[order.back()])),
+                   "memory space: freed twice");
+      EXPECT_DEATH((LogToStandardError(), space->Reallocate(row[order.back()], 50)),
+                   "memory space: freed twice");
+    }
   }
 }
 
@@ -224,6 +237,20 @@ TEST(MemorySpaceDeathTest, WritingPastTheEndEndsTheProcess) {
         },
         "memory space: .*damaged|use-after-poison");
   }
+}
+
+TEST(MemorySpaceDeathTest, WritingToAFreedBlockEndsTheProcess) {
+  TestSpace space(10'000);
+  void* volatile memory = space->Allocate(100);
+  space->Free(memory);
+  EXPECT_DEATH(
+      {
+        LogToStandardError();
+        memset(memory, 'x', 100);
+        space->Allocate(100);
+        space->Allocate(100);
+      },
+      "memory space: .*damaged|use-after-poison");
 }
 
 }  // namespace

@@ -9,24 +9,10 @@
 
 namespace {
 
-
 constexpr char kTag[] = "YnMgr\t";
 
 KroYnMemoryHeap heap;
 std::atomic<bool> created;
-std::atomic<uint32_t> peak;
-
-uint32_t BytesInUse() {
-  uint32_t stat[3] = {};
-  kroYnHeapGetStat(&heap.heap, stat);
-  return stat[2];
-}
-
-void NotePeak() {
-  const uint32_t now = BytesInUse();
-  for (uint32_t seen = peak; seen < now && !peak.compare_exchange_weak(seen, now);) {
-  }
-}
 
 bool IsCreated(const char* function) {
   if (created) return true;
@@ -46,7 +32,6 @@ int32_t Create(const char* function, auto make_heap) {
   } else if (result < 0) {
     platform::Log("[%s\t] %s() kroYnHeapInit failed. ret = 0x%08x\n", kTag, function, result);
   }
-  peak = 0;
   created = result >= 0;
   return result;
 }
@@ -90,7 +75,6 @@ void* _kroYnManagerMallocImpl(int32_t slot, size_t size) {
   }
   void* const block = _kroYnHeapMallocImpl(&heap.heap, size);
   if (block == nullptr) platform::Log("[%s\t] %s() malloc failed\n", kTag, __func__);
-  NotePeak();
   return block;
 }
 
@@ -98,7 +82,6 @@ void* _kroYnManagerReallocImpl(int32_t slot, void* block, size_t size) {
   if (slot != 0 || !IsCreated(__func__)) return nullptr;
   void* const moved = _kroYnHeapReallocImpl(&heap.heap, block, size);
   if (moved == nullptr) platform::Log("[%s\t] %s() realloc failed\n", kTag, __func__);
-  NotePeak();
   return moved;
 }
 
@@ -128,6 +111,9 @@ std::pmr::memory_resource* Memory() {
   return &*resource;
 }
 
-MemoryUse GetMemoryUse() { return created ? MemoryUse{BytesInUse(), peak} : MemoryUse{}; }
+MemoryUse GetMemoryUse() {
+  const platform::SharedSpace::Use use = heap.heap.space.use();
+  return {static_cast<uint32_t>(use.used), static_cast<uint32_t>(use.peak)};
+}
 
 }  // namespace KroYnManager

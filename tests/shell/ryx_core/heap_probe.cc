@@ -2,7 +2,6 @@
 
 #include <malloc.h>
 #include <signal.h>
-#include <sys/uio.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -10,9 +9,9 @@
 #include <thread>
 
 #include "base/mutex.h"
-#include "platform/memory_space.h"
+#include "platform/shared_space.h"
 
-using platform::MemorySpace;
+using platform::SharedSpace;
 
 // Only the sanitizers have it; their malloc is not the C library's.
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
@@ -20,28 +19,20 @@ extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
 namespace {
 
 constinit base::Mutex mutex;
-constinit MemorySpace* spaces[64] GUARDED_BY(mutex) = {};
+constinit SharedSpace* spaces[64] GUARDED_BY(mutex) = {};
 
-void Replace(MemorySpace* old_space, MemorySpace* new_space) {
+void Replace(SharedSpace* old_space, SharedSpace* new_space) {
   base::Lock lock(mutex);
   const auto place = std::ranges::find(spaces, old_space);
   if (place == std::end(spaces)) abort();
   *place = new_space;
 }
 
-// The lock of a space is its owner's and out of reach, so the kernel makes a copy.
-size_t UsedOf(MemorySpace* space) {
-  alignas(MemorySpace) char copy[sizeof(MemorySpace)];
-  const iovec to = {copy, sizeof copy}, from = {space, sizeof copy};
-  if (process_vm_readv(getpid(), &to, 1, &from, 1, 0) != sizeof copy) abort();
-  return reinterpret_cast<MemorySpace*>(copy)->used();
-}
-
 HeapUse Measure() {
   HeapUse use = {};
   base::Lock lock(mutex);
-  for (MemorySpace* space : spaces) {
-    if (space != nullptr) use.own_bytes += UsedOf(space);
+  for (SharedSpace* space : spaces) {
+    if (space != nullptr) use.own_bytes += space->use().used;
   }
   const struct mallinfo2 info = mallinfo2();
   use.malloc_bytes = __sanitizer_get_current_allocated_bytes != nullptr
@@ -68,17 +59,17 @@ void Answer() {
 
 }  // namespace
 
-// The linker leads MemorySpace::Create and Destroy through here.
+// The linker leads SharedSpace::Create and Destroy through here.
 extern "C" {
-MemorySpace* __real__ZN8platform11MemorySpace6CreateEPvm(void* block, size_t size);
-MemorySpace* __wrap__ZN8platform11MemorySpace6CreateEPvm(void* block, size_t size) {
-  MemorySpace* space = __real__ZN8platform11MemorySpace6CreateEPvm(block, size);
-  Replace(nullptr, space);
-  return space;
+bool __real__ZN8platform11SharedSpace6CreateEPvm(SharedSpace* space, void* block, size_t size);
+bool __wrap__ZN8platform11SharedSpace6CreateEPvm(SharedSpace* space, void* block, size_t size) {
+  const bool created = __real__ZN8platform11SharedSpace6CreateEPvm(space, block, size);
+  if (created) Replace(nullptr, space);
+  return created;
 }
-void __real__ZN8platform11MemorySpace7DestroyEv(MemorySpace* space);
-void __wrap__ZN8platform11MemorySpace7DestroyEv(MemorySpace* space) {
-  Replace(space, nullptr);
-  __real__ZN8platform11MemorySpace7DestroyEv(space);
+void __real__ZN8platform11SharedSpace7DestroyEv(SharedSpace* space);
+void __wrap__ZN8platform11SharedSpace7DestroyEv(SharedSpace* space) {
+  if (space->use().size != 0) Replace(space, nullptr);
+  __real__ZN8platform11SharedSpace7DestroyEv(space);
 }
 }

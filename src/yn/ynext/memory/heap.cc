@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/mutex.h"
 #include "base/no_destructor.h"
 
 namespace {
@@ -30,46 +31,31 @@ int32_t starts GUARDED_BY(starts_mutex) = 0;
 }  // namespace
 
 int32_t kroYnHeapInit(KroYnHeap* heap, void* block, uint32_t size, const char*) {
-  platform::MemorySpace* space = block ? platform::MemorySpace::Create(block, size) : nullptr;
-  if (space == nullptr) return KRO_YN_ARCH_ERROR_HEAP;
-  base::Lock hold(heap->mutex);
-  heap->space = space;
-  return 0;
+  return heap->space.Create(block, size) ? 0 : KRO_YN_ARCH_ERROR_HEAP;
 }
 
-void kroYnHeapDestroy(KroYnHeap* heap) {
-  base::Lock hold(heap->mutex);
-  if (heap->space != nullptr) heap->space->Destroy();
-  heap->space = nullptr;
-}
+void kroYnHeapDestroy(KroYnHeap* heap) { heap->space.Destroy(); }
 
 void kroYnHeapGetAllocator(KroYnHeap* heap, KroYnAllocator* allocator) {
   *allocator = AllocatorOf(heap);
 }
 
 int32_t kroYnHeapGetStat(KroYnHeap* heap, uint32_t stat[3]) {
-  base::Lock hold(heap->mutex);
-  if (heap->space == nullptr) return KRO_YN_ARCH_ERROR_HEAP;
-  stat[0] = heap->space->size();
+  const platform::SharedSpace::Use use = heap->space.use();
+  if (use.size == 0) return KRO_YN_ARCH_ERROR_HEAP;
+  stat[0] = use.size;
   stat[1] = 0;
-  stat[2] = heap->space->used();
+  stat[2] = use.used;
   return 0;
 }
 
-void* _kroYnHeapMallocImpl(KroYnHeap* heap, size_t size) {
-  base::Lock hold(heap->mutex);
-  return heap->space != nullptr ? heap->space->Allocate(size) : nullptr;
-}
+void* _kroYnHeapMallocImpl(KroYnHeap* heap, size_t size) { return heap->space.Allocate(1, size); }
 
 void* _kroYnHeapReallocImpl(KroYnHeap* heap, void* block, size_t size) {
-  base::Lock hold(heap->mutex);
-  return heap->space != nullptr ? heap->space->Reallocate(block, size) : nullptr;
+  return heap->space.Reallocate(block, size);
 }
 
-void _kroYnHeapFreeImpl(KroYnHeap* heap, void* block) {
-  base::Lock hold(heap->mutex);
-  if (heap->space != nullptr) heap->space->Free(block);
-}
+void _kroYnHeapFreeImpl(KroYnHeap* heap, void* block) { heap->space.Free(block); }
 
 char* _kroYnHeapStrdupImpl(KroYnHeap* heap, const char* text) {
   const KroYnAllocator allocator = AllocatorOf(heap);

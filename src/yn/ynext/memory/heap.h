@@ -6,14 +6,12 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "base/mutex.h"
-#include "platform/memory_space.h"
+#include "platform/shared_space.h"
 #include "yn/ynext/memory/allocator.h"
 #include "yn/ynext/yn_error.h"
 
 struct KroYnHeap {
-  base::Mutex mutex;
-  platform::MemorySpace* space GUARDED_BY(mutex) = nullptr;
+  platform::SharedSpace space;
 };
 
 // KRO_YN_ARCH_ERROR_HEAP when the block is too small to manage. Names are accepted and not kept.

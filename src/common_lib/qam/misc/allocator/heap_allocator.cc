@@ -6,7 +6,6 @@
 #include <cstring>
 #include <new>
 
-#include "base/mutex.h"
 #include "base/text.h"
 #include "platform/log.h"
 
@@ -36,13 +35,12 @@ HeapAllocator::HeapAllocator(void* block, uint32_t size, const char* name, const
     platform::Log("heap_size(%d) is too small. mspace takes %d bytes for it's management area.\n",
                   size_, kManagementBytes);
   }
-  if (block_ != nullptr) space_ = platform::MemorySpace::Create(block_, block_size);
-  if (space_ != nullptr) EnterList();
+  if (space_.Create(block_, block_size)) EnterList();
 }
 
 HeapAllocator::~HeapAllocator() {
   LeaveList();
-  if (space_ != nullptr) space_->Destroy();
+  space_.Destroy();
   if (!external_block_) free(block_);
 }
 
@@ -50,25 +48,10 @@ void* HeapAllocator::kro_qam_malloc(uint32_t size) {
   return Allocate(size, alignof(std::max_align_t));
 }
 
-void HeapAllocator::kro_qam_free(void* memory) {
-  if (memory == nullptr) return;
-  base::Lock lock(mutex_);
-  used_bytes_ -= platform::MemorySpace::UsableSize(memory);
-  space_->Free(memory);
-}
+void HeapAllocator::kro_qam_free(void* memory) { space_.Free(memory); }
 
 void* HeapAllocator::kro_qam_realloc(void* memory, uint32_t size) {
-  if (memory == nullptr) return kro_qam_malloc(size);
-  void* resized;
-  {
-    base::Lock lock(mutex_);
-    const size_t old_size = platform::MemorySpace::UsableSize(memory);
-    resized = space_->Reallocate(memory, size);
-    if (resized != nullptr) {
-      used_bytes_ -= old_size;
-      CountUsed(resized);
-    }
-  }
+  void* resized = space_.Reallocate(memory, size);
   if (resized == nullptr) WarnFull(size);
   return resized;
 }
@@ -85,9 +68,7 @@ void* HeapAllocator::kro_qam_memalign(uint32_t alignment, uint32_t size) {
 }
 
 uint32_t HeapAllocator::kro_qam_musable_size(void* memory) {
-  if (memory == nullptr) return 0;
-  base::Lock lock(mutex_);
-  return platform::MemorySpace::UsableSize(memory);
+  return memory != nullptr ? space_.UsableSize(memory) : 0;
 }
 
 void HeapAllocator::GetRange(void** base, uint32_t* size) {
@@ -95,24 +76,9 @@ void HeapAllocator::GetRange(void** base, uint32_t* size) {
   *size = size_;
 }
 
-uint32_t HeapAllocator::GetFreeSize() {
-  base::Lock lock(mutex_);
-  return space_ != nullptr ? space_->size() - space_->used() : 0;
-}
-
 int32_t HeapAllocator::QueryInfo(HeapInfo* info) {
   *info = {.kind = 1, .free_bytes = GetFreeSize()};
   return 0;
-}
-
-uint32_t HeapAllocator::used_bytes() {
-  base::Lock lock(mutex_);
-  return used_bytes_;
-}
-
-uint32_t HeapAllocator::peak_bytes() {
-  base::Lock lock(mutex_);
-  return peak_bytes_;
 }
 
 void HeapAllocator::kro_qam_dump_heap_status() {
@@ -120,19 +86,9 @@ void HeapAllocator::kro_qam_dump_heap_status() {
 }
 
 void* HeapAllocator::Allocate(size_t size, size_t alignment) {
-  void* memory = nullptr;
-  {
-    base::Lock lock(mutex_);
-    if (space_ != nullptr) memory = space_->AllocateAligned(alignment, size);
-    if (memory != nullptr) CountUsed(memory);
-  }
+  void* memory = space_.Allocate(alignment, size);
   if (memory == nullptr) WarnFull(size);
   return memory;
-}
-
-void HeapAllocator::CountUsed(const void* memory) {
-  used_bytes_ += platform::MemorySpace::UsableSize(memory);
-  peak_bytes_ = std::max(peak_bytes_, used_bytes_);
 }
 
 void HeapAllocator::WarnFull(size_t size) const {

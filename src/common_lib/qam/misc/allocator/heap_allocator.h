@@ -11,10 +11,8 @@
 #include <cstdint>
 #include <memory_resource>
 
-#include "base/mutex.h"
-#include "base/thread_annotations.h"
 #include "common_lib/qam/misc/allocator/memory_allocator.h"
-#include "platform/memory_space.h"
+#include "platform/shared_space.h"
 
 namespace qam::memory {
 
@@ -61,12 +59,12 @@ class HeapAllocator final : public MemoryAllocator {
   const char* GetName() override { return name_; }
   void GetRange(void** base, uint32_t* size) override;
   // Of the whole block, so it may be more than the size that the heap reports.
-  uint32_t GetFreeSize() override;
+  uint32_t GetFreeSize() override { return space_.use().left; }
   int32_t QueryInfo(HeapInfo* info);
 
   // The bytes handed out and not yet freed, and the most there ever were.
-  uint32_t used_bytes();
-  uint32_t peak_bytes();
+  uint32_t used_bytes() { return space_.use().used; }
+  uint32_t peak_bytes() { return space_.use().peak; }
   // How often resource() has thrown.
   uint32_t refusals() const { return refusals_; }
 
@@ -114,21 +112,17 @@ class HeapAllocator final : public MemoryAllocator {
     HeapAllocator& heap_;
   };
 
-  void* Allocate(size_t size, size_t alignment) EXCLUDES(mutex_);
-  void CountUsed(const void* memory) REQUIRES(mutex_);
+  void* Allocate(size_t size, size_t alignment);
   void WarnFull(size_t size) const;
   void EnterList();
   void LeaveList();
 
-  base::Mutex mutex_;
-  platform::MemorySpace* space_ GUARDED_BY(mutex_) = nullptr;
+  platform::SharedSpace space_;
   void* block_;
   uint32_t size_;
   char name_[32];
   bool external_block_;
   bool quiet_;
-  uint32_t used_bytes_ GUARDED_BY(mutex_) = 0;
-  uint32_t peak_bytes_ GUARDED_BY(mutex_) = 0;
   std::atomic<uint32_t> refusals_ = 0;
   Resource resource_{*this};
 };

@@ -202,7 +202,7 @@ TEST(HeapAllocatorTest, ServesManyThreadsUntilItIsFull) {
   HeapAllocator heap(nullptr, 1 << 20, "crowd", &quiet);
   const uint32_t free_at_first = heap.GetFreeSize();
   std::vector<std::thread> threads;
-  for (unsigned i = 0; i < 8; ++i) threads.emplace_back([&heap, i] { FillAndFree(heap, i); });
+  for (unsigned i = 0; i < 16; ++i) threads.emplace_back([&heap, i] { FillAndFree(heap, i); });
   for (std::thread& thread : threads) thread.join();
 
   EXPECT_EQ(heap.used_bytes(), 0);
