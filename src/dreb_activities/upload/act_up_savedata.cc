@@ -78,6 +78,8 @@ int32_t OruActUpSavedata::Upload(const Order& order) {
     if (cancel_.isCancelled()) Abort(&request);
     kroNetHttpXmlDeleteTransaction(request);
   });
+  // A cancel that came before the call was attached has found nothing to abort.
+  if (cancel_.isCancelled()) return kCanceled;
   if (const int32_t error = Exchange(request, order); error < 0) return error;
   return FinishTransfer(KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, KRO_DREB_UPLOAD_SERVICE_NONE);
 }

@@ -205,6 +205,48 @@ TEST_F(AbortTest, FollowsARequestToAnotherServer) {
   EXPECT_EQ(first.connections(), 1);
 }
 
+TEST_F(AbortTest, EndsARequestThatNoCallRunsOn) {
+  for (const auto abort : {kroHttpAbortRequest, kroHttpAbortRequestForce}) {
+    ScriptedServer server([](Peer& peer) { peer.ReadToEnd(); });
+    const int32_t connection = Connect(server.Url());
+    const int32_t unsent = NewPost(connection, 4);
+    EXPECT_EQ(abort(unsent), 0);
+    EXPECT_EQ(Send(unsent, "abcd"), 0x80431080);
+    EXPECT_EQ(server.connections(), 0);
+
+    const int32_t begun = NewPost(connection, 4);
+    ASSERT_EQ(Send(begun, "ab"), 0u);
+    EXPECT_EQ(abort(begun), 0);
+    EXPECT_EQ(Send(begun, "cd"), 0x80431080);
+    EXPECT_EQ(OpenSockets(), 0);
+  }
+}
+
+// While it moves from one connection to the next, there is none to abort.
+TEST_F(AbortTest, IsNotLostWhileTheRequestFollowsRedirects) {
+  ScriptedServer silent([](Peer& peer) { peer.ReadToEnd(); });
+  ScriptedServer second([&](Peer& peer) {
+    peer.ReadRequest();
+    peer.Send(Response(302, "", "Location: " + silent.Url() + "\r\n"));
+  });
+  ScriptedServer first([&](Peer& peer) {
+    peer.ReadRequest();
+    peer.Send(Response(302, "", "Location: " + second.Url() + "\r\n"));
+  });
+  for (int round = 0; round < 100; ++round) {
+    const int32_t connection = Connect(first.Url());
+    const int32_t request = NewGet(connection);
+    kroHttpDeleteConnection(connection);
+    const auto abort = round % 2 == 0 ? kroHttpAbortRequest : kroHttpAbortRequestForce;
+    auto sent = std::async(std::launch::async, [&] { return Send(request); });
+    for (const auto until = Clock::now() + round * 20us; Clock::now() < until;) continue;
+    EXPECT_EQ(abort(request), 0);
+    ASSERT_EQ(sent.wait_for(10s), std::future_status::ready) << round;
+    EXPECT_EQ(sent.get(), 0x80431080) << round;
+    kroHttpDeleteRequest(request);
+  }
+}
+
 TEST_F(AbortTest, ACallbackMayDeleteItsRequest) {
   ScriptedServer server({Response(302, "", "Location: /b\r\n"), Response(200)});
   const int32_t request = NewGet(Connect(server.Url()));
