@@ -11,6 +11,8 @@ std::string ReadFile(const std::filesystem::path& path) {
   return std::move(contents).str();
 }
 
+std::string LabFile(const std::string& path) { return LAB "/" + path; }
+
 void WriteFile(const std::filesystem::path& path, std::string_view contents) {
   std::filesystem::create_directories(path.parent_path());
   std::filesystem::remove(path);  // a file that is cut and written again waits for the host's disk

@@ -12,7 +12,7 @@ using SettingChanges = std::map<std::string, std::optional<std::string>>;
 
 inline void MakeSampleDevice(const TestDevice& device, const SettingChanges& changes = {}) {
   std::string text;
-  std::ifstream sample(LAB "/sample_device/settings");
+  std::ifstream sample(LabFile("sample_device/settings"));
   for (std::string line; std::getline(sample, line);) {
     if (!changes.contains(line.substr(0, line.find(' ')))) text += line + "\n";
   }
@@ -20,7 +20,7 @@ inline void MakeSampleDevice(const TestDevice& device, const SettingChanges& cha
     if (value) text += name + " = " + *value + "\n";
   }
   WriteSettings(device, text);
-  WriteFile(device.folder() / "access_points", ReadFile(LAB "/sample_device/access_points"));
+  WriteFile(device.folder() / "access_points", ReadFile(LabFile("sample_device/access_points")));
 }
 
 inline SettingChanges StaticEthernet(const std::string& address) {

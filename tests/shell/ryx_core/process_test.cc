@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 class ProcessTest : public testing::Test {
  protected:
   ProcessTest() {
-    std::ifstream settings(LAB "/sample_device/settings");
+    std::ifstream settings(LabFile("sample_device/settings"));
     WriteSettingsFile(device_, lab::MakeSettingsFile(settings, lab::SettingsForm::kScrambled));
   }
 

@@ -100,9 +100,9 @@ TEST_F(PushProcessTest, EveryRemoteDownloadBoots) {
 
 TEST_F(PushProcessTest, ThePersonAtTheSecondTerminalSeesTheBoot) {
   Connect();
-  EXPECT_EQ(lab::Run(LAB "/world cancel"),
+  EXPECT_EQ(lab::Run(LabFile("world") + " cancel"),
             "Boot request, cause 16: remote download, user 0x10000001, cancel\n");
-  EXPECT_EQ(lab::Run(LAB "/world wake"),
+  EXPECT_EQ(lab::Run(LabFile("world") + " wake"),
             "Boot request, cause 2: companion device, user 0x10000001\n");
 }
 
