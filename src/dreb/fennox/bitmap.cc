@@ -61,6 +61,18 @@ int32_t WriteImage(const orustring& path, const OruBuffer& image) {
   return std::min(result, 0);
 }
 
+// A damaged file is mended from its backup.
+int32_t ReadOrMend(const orustring& path, OruBuffer& image) {
+  const int32_t result = ReadImage(path, image);
+  // A lack of memory says nothing against the file.
+  if (result >= 0 || result == kNoMemory) return result;
+  return frame::OrNoMemory(kNoMemory, [&] {
+    if (ReadImage(BackupOf(path), image) < 0) return kBitmapLost;
+    WriteImage(path, image);
+    return 0;
+  });
+}
+
 int32_t SealAndWrite(const orustring& path, OruBuffer& image) {
   OruSha256::Digest(image.data(), image.size() - kDigestSize, image.end() - kDigestSize);
   return frame::OrNoMemory(kNoMemory, [&] {
@@ -127,11 +139,7 @@ int32_t OruFennoxBitmap::open(const char* path) {
 }
 
 int32_t OruFennoxBitmap::Load(OruBuffer& image) {
-  if (const int32_t error = ReadImage(path_, image); error < 0) {
-    if (error == kNoMemory) return error;  // says nothing against the file
-    if (ReadImage(BackupOf(path_), image) < 0) return kBitmapLost;
-    WriteImage(path_, image);
-  }
+  if (const int32_t error = ReadOrMend(path_, image); error < 0) return error;
   base::Lock hold(mutex_);
   const int32_t result = AttachToImage({image.data(), image.size() - kDigestSize}, bits_);
   if (result == 0) image_.swap(image);
@@ -161,9 +169,7 @@ int32_t OruFennoxBitmap::commit(IOruOutputStream& package) {
   base::Lock files(files_mutex);
   if (forced < 0) {
     // Without the file no block counts until the bitmap is opened again.
-    // The check can't see that the lambda runs under the lock.
-    const auto load = [&]() NO_THREAD_SAFETY_ANALYSIS { return Load(copy); };
-    if (frame::OrNoMemory(kNoMemory, load) < 0) Forget();
+    if (Load(copy) < 0) Forget();
     return forced;
   }
   const int32_t result = SealAndWrite(path_, copy);

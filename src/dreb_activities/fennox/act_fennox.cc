@@ -69,13 +69,17 @@ int32_t OruActFennox::ReadParameters(orustring& manifest) {
   return values.result();
 }
 
+// Only what is missing is made anew: a list that can't be read now is still the game's.
 int32_t OruActFennox::restoreToDoList() {
   uint64_t mask = 0;
   OruFennoxToDoList to_do;
   OruFennoxLocusList status;
-  int32_t result = getValue(key::kFennoxLanguageMask, mask);
-  if (result >= 0 && getValue(key::kFennoxToDoList, to_do) < 0) result = StoreScenario(to_do);
-  if (result >= 0 && getValue(key::kFennoxEngineStatus, status) < 0) {
+  if (const int32_t error = getValue(key::kFennoxLanguageMask, mask); error < 0) return error;
+  int32_t result = getValue(key::kFennoxToDoList, to_do);
+  if (result == kParamNotFound) result = StoreScenario(to_do);
+  if (result < 0) return result;
+  result = getValue(key::kFennoxEngineStatus, status);
+  if (result == kParamNotFound) {
     status.assign(engine_.getChunkCount(), ORU_FENNOX_LOCUS_NOT_DOWNLOADED);
     result = setValue(key::kFennoxEngineStatus, status);
   }

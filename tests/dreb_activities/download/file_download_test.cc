@@ -2,6 +2,7 @@
 
 #include "dreb_activities/download/download_fixture.h"
 #include "support/bytes.h"
+#include "support/unsafe_file.h"
 
 namespace oru {
 namespace {
@@ -76,6 +77,19 @@ TEST_F(SystemUpdateTest, ASourceThatEndsEarlyIsNeverHandedOver) {
   server_.Put("a", small_);
   EXPECT_EQ(Run(), kTransferred);
   EXPECT_TRUE(Holds("a", small_));
+}
+
+TEST_F(SystemUpdateTest, WhicheverSyncFailsACompleteUpdateIsOnTheDisk) {
+  const SkippedPauses skipped;
+  const std::string large = RandomBytes(2'500'000);
+  bool failed = true;
+  for (int failing = 0; failed; ++failing) {
+    fs::remove_all(Host("update"));
+    Store(Update({large}));
+    UnsafeFile update(Host("update/a.net.temp"));
+    failed = update.Run(failing, [&] { EXPECT_EQ(Run(), kTransferred); });
+    EXPECT_TRUE(update.safe() == large && Holds("a", large)) << failing;
+  }
 }
 
 TEST_F(SystemUpdateTest, EndsWithoutTheServerAfterAStopAmongTheRenames) {

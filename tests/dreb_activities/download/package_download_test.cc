@@ -6,6 +6,7 @@
 #include "dreb_activities/download/package_kinds.h"
 #include "lab/sample_package.h"
 #include "support/system_calls.h"
+#include "support/unsafe_file.h"
 
 namespace oru {
 namespace {
@@ -247,6 +248,21 @@ TEST_F(PowerCutTest, AfterASyncThatFailsNoBlockCounts) {
   EXPECT_EQ(RunWatched(EIO), "state 0, run state 2, error 80020005");
   EXPECT_EQ(Bits(), "\0\0"s);
   EXPECT_EQ(Stored(key::kItemTransferred), 0u);
+}
+
+TEST_F(PackageDownloadTest, WhicheverSyncFailsACompletePackageIsOnTheDisk) {
+  const SkippedPauses skipped;
+  for (const bool sequential_only : {true, false}) {
+    bool failed = true;
+    for (int failing = 0; failed; ++failing) {
+      StoredTask task = Prepared(sequential_only);
+      task[key::kFennoxToDoList] = ToDo({0, 1, 3});
+      Store(task);
+      UnsafeFile package(InTask("app.pkg"));
+      failed = package.Run(failing, [&] { EXPECT_EQ(Run(), kTransferred); });
+      EXPECT_TRUE(package.safe() == package_) << failing;
+    }
+  }
 }
 
 // With what only the main system can do.

@@ -4,6 +4,7 @@
 #include "lab/ca_list.h"
 #include "net/netctl/netctl_fixture.h"
 #include "support/scripted_server.h"
+#include "support/unsafe_file.h"
 
 namespace oru {
 namespace {
@@ -46,8 +47,9 @@ class NetworkInstallTest : public TitleTest<NetCtlTest> {
     return installed;
   }
 
-  std::atomic<int> refusals_ = 0;                // so many requests get a 404
-  std::atomic<size_t> served_up_to_ = SIZE_MAX;  // the server stalls there
+  std::atomic<int> refusals_ = 0;                    // so many requests get a 404
+  std::atomic<size_t> served_up_to_ = SIZE_MAX;      // the server stalls there
+  std::atomic<size_t> blocks_an_answer_ = SIZE_MAX;  // then the connection breaks
 
  private:
   void Serve(Peer& peer) {
@@ -63,7 +65,7 @@ class NetworkInstallTest : public TitleTest<NetCtlTest> {
     const std::string size = std::to_string(package_.size());
     peer.Send("HTTP/1.1 206 X\r\nConnection: close\r\nContent-Range: bytes " + std::to_string(at) +
               "-" + std::to_string(package_.size() - 1) + "/" + size + "\r\n\r\n");
-    for (; at < package_.size(); at += kPackageBlock) {
+    for (size_t sent = 0; at < package_.size() && sent++ < blocks_an_answer_; at += kPackageBlock) {
       Eventually([&] { return at < served_up_to_; });
       if (!peer.Send(std::string_view(package_).substr(at, kPackageBlock))) return;
     }
@@ -123,6 +125,47 @@ TEST_F(NetworkInstallTest, FiveFailuresEndTheRunUnlessTheGameRuns) {
     PassTimeUntil(1s, [&] { return Locus(3) == 3; });
   });
   EXPECT_THAT(printed, AllOf(HasSubstr("chunk[   1] is ready"), Not(HasSubstr("failed"))));
+}
+
+TEST_F(NetworkInstallTest, AConnectionThatBreaksBehindEachBlockIsNoFailure) {
+  Start();
+  blocks_an_answer_ = 1;
+  RunToEnd();
+  EXPECT_TRUE(ReadFile(Installed("app.pkg")) == package_);
+  EXPECT_EQ(requests().size(), 15u);
+}
+
+TEST_F(NetworkInstallTest, NorIsAPause) {
+  const auto short_waits = [] {
+    return std::ranges::count_if(platform::PendingDeadlines(), [](platform::Deadline deadline) {
+      return deadline <= platform::After(1s);
+    });
+  };
+  stored_[key::kFennoxSuspended] = 1;
+  Start();
+  BeginRun();
+  for (int pauses = 0; pauses < 6; ++pauses) {
+    ASSERT_TRUE(ComesToRest());
+    const auto before = short_waits();
+    task().Resume();
+    ASSERT_TRUE(Eventually([&] { return short_waits() > before; })) << "it waits before a block";
+    task().Suspend();
+    platform::PassTime(1s);
+  }
+  task().Resume();
+  EndOfRun();
+  EXPECT_TRUE(ReadFile(Installed("app.pkg")) == package_);
+}
+
+TEST_F(NetworkInstallTest, NorIsOneFailedSyncWhichOnlyCostsWhatItHasLost) {
+  bool failed = true;
+  for (int failing = 0; failed; ++failing) {
+    Start();
+    UnsafeFile package(Installed("app.pkg"));
+    failed = package.Run(failing, [&] { RunToEnd(); });
+    EXPECT_EQ(Stored(key::kFennoxEngineStatus), Bytes({3, 3, 0, 3})) << failing;
+    EXPECT_TRUE(package.safe() == package_) << failing;
+  }
 }
 
 TEST_F(NetworkInstallTest, WhatIsMissingDecidesBetweenRequeueAndStop) {
