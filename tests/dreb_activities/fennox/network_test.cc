@@ -63,8 +63,10 @@ class NetworkInstallTest : public TitleTest<NetCtlTest> {
     const size_t range = request.find("bytes=");
     size_t at = range == std::string::npos ? 0 : std::stoul(request.substr(range + 6));
     const std::string size = std::to_string(package_.size());
-    peer.Send("HTTP/1.1 206 X\r\nConnection: close\r\nContent-Range: bytes " + std::to_string(at) +
-              "-" + std::to_string(package_.size() - 1) + "/" + size + "\r\n\r\n");
+    peer.Send("HTTP/1.1 206 X\r\nConnection: close\r\nContent-Length: " +
+              std::to_string(package_.size() - at) + "\r\nContent-Range: bytes " +
+              std::to_string(at) + "-" + std::to_string(package_.size() - 1) + "/" + size +
+              "\r\n\r\n");
     for (size_t sent = 0; at < package_.size() && sent++ < blocks_an_answer_; at += kPackageBlock) {
       Eventually([&] { return at < served_up_to_; });
       if (!peer.Send(std::string_view(package_).substr(at, kPackageBlock))) return;
