@@ -49,6 +49,16 @@ TEST_F(JsonTreeTest, ADocumentIsReadAndWrittenBackAsItWas) {
   EXPECT_EQ(Code(parser_.GetResult(&again)), 0x80559e0c);
 }
 
+TEST_F(JsonTreeTest, OfTwoMembersWithOneNameTheLastCounts) {
+  string members;
+  for (int i = 0; i < 6000; ++i) {
+    members += ",\"" + std::to_string(i % 3000) + "\":" + std::to_string(i);
+  }
+  const auto object = Parse("{" + members.substr(1) + "}");
+  EXPECT_EQ(object->GetFieldNum(), 3000);
+  EXPECT_STREQ(object->GetField("7")->GetNumStr(), "3007");
+}
+
 TEST_F(JsonTreeTest, OddTextsGiveATreeOrAFailure) {
   EXPECT_EQ(Text(Parse(R"({"a":{"b":1},"c":2,"a":[3]})").get()), R"({"a":[3],"c":2})");
   EXPECT_EQ(Text(Parse(R"({"a":nul,"b":[1,{"c":)").get()), R"({"b":[1,{}]})");

@@ -8,6 +8,7 @@ int32_t JsonDocParser::ParseAfresh(auto... input) {
   root_.reset();
   container_ = nullptr;
   name_ = nullptr;
+  seen_.reset();
   JsonParser parser;
   parser.Init(def_, this);
   return parser.Parse(input...);
@@ -70,12 +71,23 @@ int32_t JsonDocParser::Add(JsonValue::ValueType type, JsonValue** added) {
   if (container_ == nullptr) return KRO_YN_EXT_ERROR_JSON_STRUCTURE;
   const bool is_member = container_->GetType() == JsonValue::TYPE_OBJECT;
   if (is_member && name == nullptr) return KRO_YN_EXT_ERROR_JSON_STRUCTURE;
-  JsonValue* value = is_member ? container_->FindOrAppend(name) : container_->Append({});
+  JsonValue* value = is_member ? Member(name) : container_->Append({});
   if (value == nullptr) return KRO_YN_EXT_ERROR_OUT_OF_MEMORY;
   value->Clear();
   value->m_type = type;
   *added = value;
   return 0;
+}
+
+// The open container's member of that name, which is made if there is none. Nearly every name is
+// new. A clear bit proves that, and saves the comparison with all names that are there.
+JsonValue* JsonDocParser::Member(const char* name) {
+  size_t hash = reinterpret_cast<uintptr_t>(container_) / 16;
+  for (const char* c = name; *c != '\0'; ++c) hash = 31 * hash + *c;
+  auto seen = seen_[hash % seen_.size()];
+  if (seen) return container_->FindOrAppend(name);
+  seen = true;
+  return container_->Append(name);
 }
 
 }  // namespace kro::yn

@@ -1,6 +1,7 @@
 // Makes a tree of what a filter admits of a text; kJsonAdmitAll admits everything.
 #pragma once
 
+#include <bitset>
 #include <cstdint>
 #include <memory>
 
@@ -38,12 +39,15 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   int32_t Close();
   int32_t AddScalar(ValueType type, const char* text);
   int32_t Add(JsonValue::ValueType type, JsonValue** added);
+  JsonValue* Member(const char* name);
 
   const KroYnAllocator* const allocator_;
   const JsonDef* const def_;
   std::unique_ptr<JsonValue> root_;
   JsonValue* container_ = nullptr;
   const char* name_ = nullptr;  // in the parser's record, until its value has come
+  // Each member has set the bit for the hash of its container and its name.
+  std::bitset<8192> seen_;
 };
 
 }  // namespace kro::yn
