@@ -43,6 +43,8 @@ int32_t TakeCableEvents(InterfaceWatch& interfaces) {
 bool IsPluggedIn(InterfaceWatch& interfaces) {
   kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
   interfaces.Collect();
+  // Should the plug event have failed, the link is to be looked at all the same.
+  interfaces.PutBack(KRO_NET_IF_ETH0, platform::kEthernetLinkEvent);
   return TakeCableEvents(interfaces) == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED;
 }
 

@@ -8,6 +8,7 @@
 #include "net/netctl/netctl_fixture.h"
 #include "net/netctl/netctl_scan.h"
 #include "support/output.h"
+#include "support/system_calls.h"
 
 namespace {
 
@@ -195,6 +196,25 @@ TEST_F(NetCtlTest, PacesRetriesAndStillHearsADisconnect) {
   EXPECT_TRUE(steps_.Reach({0, 0, 1}));
   EXPECT_LT(Clock::now() - asked, 1s);
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_PROXY_ENABLED), 0x80412108);
+}
+
+TEST_F(NetCtlTest, IsOnlineInTheEndWhicheverCallFailsOnce) {
+  std::atomic<int> calls_before_failure = 0;
+  const auto judge = [&](const SystemCall&) {
+    return calls_before_failure > 0 && --calls_before_failure == 0 ? ENOBUFS : 0;
+  };
+  InterceptCalls({SYS_socket, SYS_ioctl}, judge, [&] {
+    Init(StaticEthernet("10.7.0.7"));
+    for (int call = 1; calls_before_failure == 0; ++call) {
+      calls_before_failure = call;
+      ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
+      ASSERT_TRUE(steps_.Reach(kObtained)) << call;
+      kroNetCtlDisconnectHul();
+      ASSERT_TRUE(steps_.Reach({3, 0, 1}));
+    }
+    calls_before_failure = 0;
+    kroNetCtlTermHul();
+  });
 }
 
 TEST_F(NetCtlTest, DisconnectsWhenFrozenAndAtItsEnd) {
