@@ -7,6 +7,7 @@
 
 #include "net/apctl/apctl.h"
 #include "net/netctl/netctl_fixture.h"
+#include "platform/clock.h"
 
 // The registry never changes while the process runs, so the linker leads its integers through here.
 std::atomic<bool> switched_off = false;
@@ -39,8 +40,12 @@ class NetModuleTest : public NetCtlTest {
     ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
   }
 
+  // For some seconds of moved time: the machines look at their switches once in each.
   void ExpectQuiet() {
-    std::this_thread::sleep_for(400ms);
+    for (int second = 0; second < 4; ++second) {
+      platform::PassTime(1s);
+      std::this_thread::sleep_for(100ms);
+    }
     EXPECT_THAT(steps_.Rest(), ElementsAre());
     EXPECT_THAT(ap_steps_.Rest(), ElementsAre());
   }
