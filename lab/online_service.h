@@ -63,7 +63,8 @@ class OnlineService {
   // to a message, "$tranId" stands for the message's.
   void Answer(const std::string& name, int status, const std::string& text);
   void AddHeader(const std::string& name, const std::string& header, const std::string& value);
-  // "half", "empty", "huge", "wrong-types", "nulls", "silence" or "status-500".
+  // "half", "empty", "huge", "wrong-types", "nulls", "status-500", "silence", "trickle" (an answer
+  // that never ends) or "reset".
   void Misbehave(const std::string& name, const std::string& fault);
   void Behave();
 

@@ -1,6 +1,7 @@
 // Nothing that the world does, or fails to do, takes the process down or leaves it deaf.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 #include <optional>
 #include <random>
@@ -164,6 +165,20 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
           std::this_thread::sleep_for(random_() % 150 * 1ms);
         }
       },
+      [&] {
+        // The drop, and an attempt that finds no descriptor.
+        const size_t before = Log().size();
+        rlimit usual;
+        ASSERT_EQ(prlimit(process_->pid(), RLIMIT_NOFILE, nullptr, &usual), 0);
+        const rlimit none = {3, usual.rlim_max};
+        ASSERT_EQ(prlimit(process_->pid(), RLIMIT_NOFILE, &none, nullptr), 0);
+        service_->CutChannel();
+        EXPECT_TRUE(InTime([&] {
+          const std::string log = Log().substr(before);
+          return log.find("YnPush Disconnected") != log.rfind("YnPush Disconnected");
+        }));
+        prlimit(process_->pid(), RLIMIT_NOFILE, &usual, nullptr);
+      },
   };
   StartWithHeapProbe();
   ASSERT_TRUE(APushBoots());
@@ -206,8 +221,8 @@ TEST_P(HostileServiceTest, IsOutlived) {
   // These two answers speak for the user, and may sign them out.
   const std::string excuse =
       name == "token" || name == "info" ? "SIGNED_OUT user 0x10000001" : "none at all";
-  for (const char* fault :
-       {"half", "empty", "huge", "wrong-types", "nulls", "silence", "status-500"}) {
+  for (const char* fault : {"half", "empty", "huge", "wrong-types", "nulls", "status-500",
+                            "silence", "trickle", "reset"}) {
     SCOPED_TRACE(fault);
     if (name == "patch") service_->PublishPatch();
     service_->Misbehave(name, fault);
