@@ -73,8 +73,8 @@ std::string TlsEnd::Goodbye() {
   return TakeWritten(session_.get());
 }
 
-void TlsEnd::SendRaw(std::string_view bytes) {
-  send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+bool TlsEnd::SendRaw(std::string_view bytes) {
+  return send(socket_.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL) >= 0;
 }
 
 TlsPeer::TlsPeer(const Credential& credential)

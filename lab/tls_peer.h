@@ -30,8 +30,9 @@ class TlsEnd {
   // The records that would carry `data`, for SendRaw.
   std::string Encrypt(std::string_view data);
   std::string Goodbye();
-  void SendRaw(std::string_view bytes);
-  void Send(std::string_view data) { SendRaw(Encrypt(data)); }
+  // False when the other side has closed the connection.
+  bool SendRaw(std::string_view bytes);
+  bool Send(std::string_view data) { return SendRaw(Encrypt(data)); }
   void Disconnect() { socket_ = {}; }
 
  private:

@@ -58,6 +58,8 @@ class WebServices {
   }
   void AnswerAndClose(const std::string& bytes) { Queue({bytes, true}); }
   void KeepSilent() { Queue({"", false}); }
+  // Goes on with one byte after another.
+  void Trickle(const std::string& begin) { Queue({begin, false, true}); }
 
   // A whole request is here before its answer leaves; one that was broken off, some time after.
   std::vector<WebRequest> requests() const {
@@ -76,6 +78,7 @@ class WebServices {
   struct Reply {
     std::string bytes;
     bool close;
+    bool trickles = false;
   };
 
   void Queue(const Reply& reply) {
@@ -105,6 +108,8 @@ class WebServices {
     answers_.pop_front();
     hold.unlock();
     if (!answer.bytes.empty()) tls.Send(answer.bytes);
+    while (answer.trickles && tls.Send("x"))
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
     if (!answer.close) tls.ReceiveRecord();  // until the client closes
   }
 

@@ -31,7 +31,8 @@ int32_t kroYnAuthCoreAuthorize(KroYnAuthCoreRequest* request, const KroYnSsoToke
                                const char* scope, const char* console_token,
                                uint32_t console_token_length, KroYnAuthorizationCode* code,
                                KroYnAuthCoreServerError* server_error);
-// The same, but it needs `redirect_uri` and gives the address that the server redirects to.
+// Authorizes as above, needs `redirect_uri`, and gives the whole address that the server redirects
+// to.
 int32_t kroYnAuthCoreAuthorizeRedirect(KroYnAuthCoreRequest* request,
                                        const KroYnSsoToken* sso_token,
                                        const KroYnClientId* client_id, const char* redirect_uri,
@@ -53,12 +54,13 @@ int32_t kroYnAuthCoreGetTicket(KroYnAuthCoreRequest* request, const KroYnAccessT
                                uint32_t size, uint32_t* length, uint8_t* ticket,
                                KroYnAuthCoreServerError* server_error);
 
-// These two read a text that the caller has, up to its NUL or to `max_length`. Outputs may be null.
-
-// The value of "name=value;...".
+// Takes the SSO token out of a cookie's text, which is "name=value;...". The text ends at its NUL
+// or after `max_length` bytes. `sso_token` may be null.
 int32_t kroYnAuthCoreParseSsoCookie(const char* text, uint32_t max_length,
                                     KroYnSsoToken* sso_token);
-// User information, of which only account id, online id, domain and region have to be there.
+// Reads the user information that a caller has as a text, which ends at its NUL or after
+// `max_length` bytes. Only the account id, the online id, the domain and the region have to be
+// there. Each of the records may be null.
 int32_t kroYnAuthCoreParseJsonUserInfo(const char* text, uint32_t max_length,
                                        KroYnFixedAccountInfo* fixed,
                                        KroYnVariableAccountInfo* variable,

@@ -5,7 +5,8 @@
 
 #include "yn/auth/auth_error.h"
 
-// "auth_host", "ticket_host" and "user_info_host". They return the name's length.
+// Each of the next three functions gives one server's name ("auth_host", "ticket_host" and
+// "user_info_host") and returns the length of that name.
 int32_t kroYnAuthTokenGetFqdn(char* name, uint32_t size);
 int32_t kroYnAuthTokenGetTicketFqdn(char* name, uint32_t size);
 int32_t kroYnAuthTokenGetUserInfoFqdn(char* name, uint32_t size);

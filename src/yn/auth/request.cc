@@ -23,14 +23,15 @@ int32_t Create(const KroYnAuthTokenConfig* config, Kind** request) {
 }
 
 int32_t Abort(Request* request) {
-  return request == nullptr ? KRO_YN_ERROR_INVALID_ARGUMENT : request->Abort();
+  if (request == nullptr) return KRO_YN_ERROR_INVALID_ARGUMENT;
+  request->Abort();
+  return 0;
 }
 
 int32_t Destroy(Request* request) {
-  if (request == nullptr) return KRO_YN_ERROR_INVALID_ARGUMENT;
-  request->Abort();
-  request->Release();
-  return 0;
+  const int32_t result = Abort(request);
+  if (result >= 0) request->Release();
+  return result;
 }
 
 }  // namespace

@@ -1,9 +1,9 @@
 // The request objects of the token client and of the account client.
 //
-// A request serves one operation, which blocks its caller for one HTTPS exchange; a second one
-// gives KRO_YN_ERROR_INVALID_ARGUMENT, as does a null pointer where none is allowed. Any thread may
-// abort the request at any time, and destroy it once the operation is under way. The operation then
-// ends with KRO_YN_AUTH_ERROR_ABORTED, whatever else has happened.
+// A request serves one operation, which blocks its caller for one HTTPS exchange, of two minutes at
+// most. A second one gives KRO_YN_ERROR_INVALID_ARGUMENT, as does a null pointer where none is
+// allowed. Any thread may abort the request at any time, and destroy it once the operation is under
+// way. The operation then ends with KRO_YN_AUTH_ERROR_ABORTED, whatever else has happened.
 #pragma once
 
 #include <cstdint>
@@ -37,15 +37,17 @@ int32_t kroYnAuthTokenCreateRequest(const KroYnAuthTokenConfig* config,
 int32_t kroYnAuthCoreCreateRequest(const KroYnAuthCoreConfig* config,
                                    KroYnAuthCoreRequest** request);
 
-// They abort it too. An operation that is running frees it when it returns.
+// Destroying a request also aborts it. If an operation is running, it frees the request when it
+// returns.
 int32_t kroYnAuthTokenDestroyRequest(KroYnAuthTokenRequest* request);
 int32_t kroYnAuthCoreDestroyRequest(KroYnAuthCoreRequest* request);
 
-// They never wait for the operation.
+// Aborting a request doesn't wait for its operation to return.
 int32_t kroYnAuthTokenAbortRequest(KroYnAuthTokenRequest* request);
 int32_t kroYnAuthCoreAbortRequest(KroYnAuthCoreRequest* request);
 
-// Before the operation. In microseconds; 0 leaves what the template has.
+// Sets the time limits in microseconds, before the operation starts. A 0 leaves the template's
+// limit.
 int32_t kroYnAuthCoreSetTimeout(KroYnAuthCoreRequest* request, int32_t resolve_retries,
                                 uint32_t resolve_timeout, uint32_t connect_timeout,
                                 uint32_t send_timeout, uint32_t receive_timeout);

@@ -42,17 +42,19 @@ int32_t kroYnTicketParserGetOnlineId(const void* ticket, uint32_t size, KroYnOnl
 // Returns `tick`.
 KroRtcTick* kroYnTicketParserYnTime2KroRtcTick(KroRtcTick* tick, uint64_t milliseconds);
 
-// Returns how many there are, and stores the first `max_count` unless `ids` is null.
+// Returns how many entitlements the ticket has, and stores the first `max_count` of their ids
+// unless `ids` is null.
 int32_t kroYnTicketParserGetEntitlementIdList(const void* ticket, uint32_t size,
                                               KroYnEntitlementId* ids, uint32_t max_count);
-// The first that matches. `entitlement` may be null. From version 3.0 on its id is what was asked
-// for, also when that is only a prefix.
+// Finds the first entitlement that matches. `entitlement` may be null. From version 3.0 on the id
+// in the record is the one that was asked for, even if that is only a prefix.
 int32_t kroYnTicketParserGetEntitlementById(const void* ticket, uint32_t size, const char* id,
                                             KroYnEntitlement* entitlement);
 int32_t kroYnTicketParserGetEntitlementByIdPrefix(const void* ticket, uint32_t size,
                                                   const char* prefix,
                                                   KroYnEntitlement* entitlement);
 
-// From version 4.0 on. `buffer` has room for 65,535 bytes or for the whole ticket.
+// Only tickets from version 4.0 on have a mini ticket. `buffer` must have room for 65,535 bytes or
+// for the whole ticket.
 int32_t kroYnTicketParserGetMiniTicket(const void* ticket, uint32_t size, uint8_t* buffer,
                                        uint32_t* length);

@@ -35,15 +35,22 @@ class GrantReader {
       has_type_ = true;
     } else if (member.name == "access_token") {
       has_token_ = true;
-      if (out_.access_token != nullptr) base::CopyTerminated(out_.access_token->text, member.text);
+      return CopyWhole(out_.access_token, member.text);
     } else if (member.name == "id_token" && out_.id_token != nullptr) {
       base::CopyTerminated(out_.id_token->text, member.text);
     } else if (member.name == "refresh_token") {
       if (out_.has_refresh_token != nullptr) *out_.has_refresh_token = true;
-      if (out_.refresh_token == nullptr) return 0;
-      base::CopyTerminated(out_.refresh_token->text, member.text);
-      out_.refresh_token->expires = 0;
+      if (out_.refresh_token != nullptr) out_.refresh_token->expires = 0;
+      return CopyWhole(out_.refresh_token, member.text);
     }
+    return 0;
+  }
+
+  // A token that is cut proves nothing.
+  static int32_t CopyWhole(KroYnAccessToken* token, std::string_view text) {
+    if (token == nullptr) return 0;
+    if (text.size() >= sizeof token->text) return KRO_YN_AUTH_ERROR_BAD_ANSWER;
+    base::CopyTerminated(token->text, text);
     return 0;
   }
 

@@ -7,9 +7,9 @@
 #include "yn/auth/request.h"
 #include "yn/auth/tokens.h"
 
-// `redirect_uri`, `scope` and every output may be null. A token that is longer than its record is
-// cut. After a failure the outputs hold what had been read until then. `has_refresh_token` is only
-// ever set to true.
+// `redirect_uri`, `scope` and every output may be null. An access or refresh token that is longer
+// than its record is KRO_YN_AUTH_ERROR_BAD_ANSWER; an id token is cut. After a failure the outputs
+// hold what had been read until then. `has_refresh_token` is only ever set to true.
 int32_t kroYnAuthTokenGetAuthToken(KroYnAuthTokenRequest* request, const KroYnClientId* client_id,
                                    const KroYnClientSecret* client_secret,
                                    const KroYnAuthorizationCode* code, const char* redirect_uri,
@@ -36,7 +36,7 @@ int32_t kroYnAuthTokenParseIdToken(const char* id_token, KroYnIdTokenInfo* info)
 // Any length but the usual 36 is logged.
 int32_t kroYnAuthTokenCheckAccessToken(const char* access_token);
 
-// With the NUL.
+// The size that `count` bytes have in Base64, with the NUL.
 constexpr uint32_t kroYnAuthTokenBase64EncodedSize(uint32_t count) {
   return (count + 2) / 3 * 4 + 1;
 }

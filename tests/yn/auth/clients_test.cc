@@ -7,6 +7,7 @@
 #include "http/client/http.h"
 #include "http/client/web_contexts.h"
 #include "net/libnet/library.h"
+#include "platform/net/wait_limit.h"
 #include "support/code.h"
 #include "support/eventually.h"
 #include "support/output.h"
@@ -110,7 +111,7 @@ class AuthTest : public testing::Test {
 };
 
 TEST_F(AuthTest, ACodeIsExchangedOncePerRequest) {
-  server_.Answer(200, R"({"note":"p,q}","expires_in":3600,"access_token":")" + string(300, 'T') +
+  server_.Answer(200, R"({"note":"p,q}","expires_in":3600,"access_token":")" + string(255, 'T') +
                           R"(","token_type":"bearer","error":null,"id_token":"a.b.c",)"
                           R"("inner":{"error":"x"},"refresh_token":"R"})");
   const KroYnAuthorizationCode code = {"a&b=c/é", {}};
@@ -172,6 +173,7 @@ TEST_F(AuthTest, RefusedAndSpoiltGrantsHaveTheirCodes) {
       {Response(200, R"({"access_token":"T","expires_in":1})"), 0x80559b01},
       {Response(200, R"({"access_token":null,"token_type":null,"expires_in":null})"), 0x80559b01},
       {good.substr(0, good.size() - 1), 0x80559b01},
+      {Response(200, TokenAnswer(string(256, 'T'))), 0x80559b01},
   };
   for (const auto& [answer, code] : cases) {
     server_.AnswerAndClose(answer);
@@ -231,6 +233,16 @@ TEST_F(AuthTest, NoAbortIsLostWheneverItComes) {
     };
     ASSERT_EQ(OnTokenRequest(race), 0x80559b02);
   }
+}
+
+TEST_F(AuthTest, AnAnswerWithoutEndHoldsAnExchangeForTwoMinutes) {
+  server_.Trickle("HTTP/1.1 200 OK\r\nX-Long: ");
+  auto result = std::async(std::launch::async, [&] { return Refresh(); });
+  AwaitRequests(1);
+  platform::WaitLimit::PassTime(110s);
+  EXPECT_EQ(result.wait_for(100ms), std::future_status::timeout);
+  platform::WaitLimit::PassTime(10s);
+  EXPECT_EQ(result.get(), 0x80431068);
 }
 
 TEST_F(AuthTest, AReceiveTimeOutReachesTheExchange) {

@@ -1,10 +1,10 @@
-// A server's answer, whose header has come. An abort reaches its reads through the HTTP request.
+// A server's answer.
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string_view>
 
+#include "http/client/exchange.h"
 #include "yn/auth/exchange/json_members.h"
 #include "yn/auth/request.h"
 
@@ -12,31 +12,33 @@ namespace kro::yn::auth {
 
 class Answer {
  public:
-  // Any status outside 200 to 207 is an error, until the reader says otherwise.
-  int32_t Begin(int32_t http_request);
+  explicit Answer(http::Exchange& exchange) : exchange_(exchange) {}
+
+  // When the header has come. Any status outside 200 to 207 is an error, until the reader says
+  // otherwise.
+  int32_t Begin();
 
   // Where a redirect is what the operation asks for.
   bool AcceptRedirect();
 
-  // The value lives as long as the answer. http::kNoSuchField when there is no such line.
-  int32_t Header(std::string_view name, std::string_view& value) const;
+  // The value lives as long as the exchange. http::kNoSuchField when there is no such line.
+  int32_t Header(const char* name, std::string_view& value) const {
+    return exchange_.GetField(name, &value);
+  }
 
   // Gives the body to `take(std::string_view)` in chunks, until that fails. A body that ends before
   // its announced length fails here; any other broken read is left to Finish, after what the
   // server has said until then.
   int32_t ReadBody(auto take) {
     char chunk[512];
-    uint64_t total = 0;
-    while ((last_read_ = Read(chunk, sizeof chunk)) > 0) {
-      total += last_read_;
-      if (const int32_t result = take(std::string_view(chunk, last_read_)); result < 0) {
-        return result;
-      }
-    }
-    return length_ && total < *length_ ? KRO_YN_AUTH_ERROR_BAD_ANSWER : 0;
+    int32_t taken = 0;
+    last_read_ = exchange_.ReadBody(chunk, {kLongestBody, KRO_YN_AUTH_ERROR_BAD_ANSWER},
+                                    [&](std::string_view piece) { return taken = take(piece); });
+    if (taken < 0) return taken;
+    return last_read_ < 0 && has_length_ ? KRO_YN_AUTH_ERROR_BAD_ANSWER : 0;
   }
 
-  // The same for the members of a JSON body.
+  // Reads the body as JSON and hands `take` each of its members.
   int32_t ReadJson(auto take) {
     MemberParser parser(take);
     return ReadBody([&](std::string_view chunk) { return parser.Feed(chunk); });
@@ -59,10 +61,11 @@ class Answer {
   KroYnAuthTokenServerError error = {};
 
  private:
-  int32_t Read(char* buffer, uint32_t size);
+  // Far above any real answer.
+  static constexpr uint64_t kLongestBody = 1 << 20;
 
-  int32_t http_request_ = 0;
-  std::optional<uint64_t> length_;
+  http::Exchange& exchange_;
+  bool has_length_ = false;
   int32_t last_read_ = 0;
 };
 

@@ -23,15 +23,15 @@ inline std::optional<std::string_view> IfGiven(const char* text) {
   return text;
 }
 
-// Left out when the value is null.
+// A line with a null value isn't sent.
 struct HeaderLine {
   const char* name;
   const char* value;
 };
 
-// With a form it is a POST, else a GET.
+// A message with a form is sent as a POST, and one without as a GET.
 struct Message {
-  // Both are terminated texts afterwards.
+  // Writes the URL and the form as terminated texts.
   int32_t Write(std::span<char> url, std::span<char> body) const;
 
   int32_t (*host)(char* name, uint32_t size);  // one of hosts.h
@@ -41,9 +41,8 @@ struct Message {
   std::initializer_list<Field> form = {};
   bool own_issuers_only = false;
 
-  // With the NUL: of the URL and of the body; of one value when it is escaped.
-  size_t room = 2048;
-  size_t value_room = 2048;
+  size_t room = 2048;        // for the URL and for the body, each with its NUL
+  size_t value_room = 2048;  // for one escaped value with its NUL
 };
 
 }  // namespace kro::yn::auth

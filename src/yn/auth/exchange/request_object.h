@@ -4,8 +4,8 @@
 #include <atomic>
 #include <cstdint>
 
-#include "base/mutex.h"
 #include "base/scope_exit.h"
+#include "http/client/exchange.h"
 #include "yn/auth/exchange/answer.h"
 #include "yn/auth/exchange/message.h"
 #include "yn/auth/request.h"
@@ -24,8 +24,9 @@ class Request {
 
   explicit Request(const KroYnAuthTokenConfig& config) : config_(config) {}
 
-  void SetTimeouts(const Timeouts& timeouts) EXCLUDES(lock_);
-  int32_t Abort() EXCLUDES(lock_);
+  // Before the operation.
+  void SetTimeouts(const Timeouts& timeouts) { timeouts_ = timeouts; }
+  void Abort();
   // Gives up a use: the owner's, or the operation's. The last frees the request.
   void Release();
 
@@ -35,11 +36,12 @@ class Request {
     if (started_.exchange(true)) return KRO_YN_ERROR_INVALID_ARGUMENT;
     ++uses_;
     base::ScopeExit end([this] {
-      Close();
+      exchange_.Close();
       Release();
     });
-    Answer answer;
-    int32_t result = Send(message, answer);
+    Answer answer(exchange_);
+    int32_t result = Send(message);
+    if (result >= 0) result = answer.Begin();
     if (result >= 0) {
       result = read(answer);
       if (server_error != nullptr) *server_error = answer.error;
@@ -48,21 +50,16 @@ class Request {
   }
 
  private:
-  int32_t Send(const Message& message, Answer& answer);
-  // Returns the HTTP request.
-  int32_t Open(int32_t method, const char* url, size_t body_size) EXCLUDES(lock_);
-  void Close() EXCLUDES(lock_);
+  int32_t Send(const Message& message);
+  // Gives the request that has just been opened its settings and header lines.
+  int32_t Prepare(const Message& message);
 
   const KroYnAuthTokenConfig config_;
+  Timeouts timeouts_ = {};
   std::atomic<int32_t> uses_ = 1;
   std::atomic<bool> started_ = false;
-  int32_t connection_ = 0;  // the operation's own
-
-  // An abort is either seen when the HTTP request is entered here, or finds it here.
-  base::Mutex lock_;
   std::atomic<bool> aborted_ = false;
-  int32_t http_request_ GUARDED_BY(lock_) = 0;
-  Timeouts timeouts_ GUARDED_BY(lock_) = {};
+  http::Exchange exchange_;
 };
 
 }  // namespace kro::yn::auth
