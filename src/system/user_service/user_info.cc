@@ -12,7 +12,7 @@ enum class Kind {
   kNotAvailable,  // a 32-bit item that nobody may have
   kText,
   kInt32,
-  // These are served as 64 bits, whatever their own size.
+  // Integers of the next two kinds are served as 64 bits, whatever their own size.
   kUnsigned,
   kSigned,
 };

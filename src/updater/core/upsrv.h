@@ -32,9 +32,9 @@ int32_t kroUpsrvUpdateCheckDestroyHandlerInt(UpsrvUpdateChecker* handle);
 // Ends the check that runs; every later one gives kHandleCanceled.
 int32_t kroUpsrvUpdateCheckCancelInt(UpsrvUpdateChecker* handle);
 
-// Asks the update list, which is cached for a day. Every fetch, a failed one too, is told as an
-// event; answers from the cache are silent. NEVER_SKIP does not go with a mode that reads the
-// cache.
+// Asks the update list, which is cached for a day unless it keeps every user from signing in. Every
+// fetch, a failed one too, is told as an event; answers from the cache are silent. NEVER_SKIP does
+// not go with a mode that reads the cache.
 int32_t kroUpsrvUpdateCheckDoCheckSystemInt(UpsrvUpdateChecker* handle,
                                             const KroUpsrvUpdateCheckParam* param,
                                             KroUpsrvUpdateCheckResult* result);

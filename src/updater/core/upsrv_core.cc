@@ -117,7 +117,11 @@ int32_t UpsrvCore::CheckFreshList(Checker::Cancellation& cancellation,
   if (event.errorCode != 0) return event.errorCode;
 
   if (const int32_t code = Answer(checker, param, result)) return code;
-  list_cache_.Update(checker);
+  // The list comes over plain HTTP. One that keeps every user from signing in may be forged, so it
+  // counts for this check alone.
+  KroUpsrvUpdateCheckResult forced;
+  checker.CheckForceSystemUpdate(KRO_UPSRV_FORCE_LEVEL_SYSTEM_1, {}, &forced);
+  forced == KRO_UPSRV_CHECK_RESULT_UPDATE ? list_cache_.Clear() : list_cache_.Update(checker);
   if (param.flags & KRO_UPSRV_CHECK_DOWNLOAD) dispatcher_.PushTask(checker, param.flags);
   return 0;
 }

@@ -14,8 +14,8 @@ class YnAccessToken : public Object {
   YnAccessToken() = default;
   explicit YnAccessToken(const KroYnAccessToken& token) : token_(token) {}
 
-  // From the account manager, whose codes these are. It may have to ask the service; `handle` ends
-  // the wait.
+  // Gets the token from the account manager, which may have to ask the service. `handle` ends the
+  // wait. The codes are the account manager's.
   static int32_t GetAccessToken(Handle* handle, const YnOnlineId& user, YnAccessToken* token);
 
   const KroYnAccessToken& Get() const { return token_; }

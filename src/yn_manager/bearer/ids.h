@@ -1,5 +1,5 @@
-// The names of users, titles and the service environment, as values. Results are 0 or negative; a
-// text that is refused (KRO_YN_EXT_ERROR_INVALID_ARGUMENT) changes nothing.
+// The names of users, titles and the service environment, as values. Results are 0 or negative. A
+// text that is refused changes nothing, and gives KRO_YN_EXT_ERROR_INVALID_ARGUMENT.
 #pragma once
 
 #include <cstdint>
@@ -10,19 +10,19 @@
 
 namespace kro::yn {
 
-// One of the console's users; -1 is none.
+// One of the console's users, or nobody, whose id is -1.
 class User : public Object {
  public:
   User() = default;
   explicit User(int32_t user_id) : user_id_(user_id) {}
 
-  // KRO_YN_EXT_ERROR_USER_NOT_FOUND unless the user is registered.
+  // Gives KRO_YN_EXT_ERROR_USER_NOT_FOUND unless the user is registered.
   static int32_t GetUser(int32_t user_id, User* user);
 
   int32_t GetUserId() const { return user_id_; }
-  // Gives 0 for a user without an account, where the next fails with
-  // KRO_YN_EXT_ERROR_NO_ACCOUNT_ID.
+  // Gives the account id 0 for a user without an account.
   int32_t GetAccountIdFromRegistory(uint64_t* account_id) const;
+  // Fails with KRO_YN_EXT_ERROR_NO_ACCOUNT_ID for a user without an account.
   int32_t GetAccountId(uint64_t* account_id) const;
   int32_t HasAccountId(bool* has) const;
 
@@ -35,7 +35,7 @@ class YnOnlineId : public Object {
   YnOnlineId() = default;
   YnOnlineId(const KroYnOnlineId& id) : id_(id) {}
 
-  // From the account manager.
+  // Asks the account manager.
   static int32_t GetYnOnlineId(const User& user, KroYnOnlineId* id);
   static int32_t GetYnOnlineId(const User& user, YnOnlineId* id);
 
@@ -44,14 +44,14 @@ class YnOnlineId : public Object {
   bool IsEmpty() const { return id_.data[0] == '\0'; }
   void Clear() { id_ = {}; }
 
-  // Also with a record on either side.
+  // Compares with records too: they are converted.
   bool operator==(const YnOnlineId& other) const { return kroYnCmpOnlineId(&id_, &other.id_) == 0; }
 
  private:
   KroYnOnlineId id_ = {};
 };
 
-// As a text: "ABCD12345_07".
+// A title's communication id. As a text it looks like "ABCD12345_07".
 class YnCommId : public Object {
  public:
   YnCommId() = default;
@@ -66,7 +66,7 @@ class YnCommId : public Object {
   bool IsEmpty() const { return *this == YnCommId(); }
   void Clear() { id_ = {}; }
 
-  // Also with a record on either side.
+  // Compares with records too: they are converted.
   bool operator==(const YnCommId& other) const;
 
  private:

@@ -14,7 +14,7 @@
 
 namespace kro::yn {
 
-// What all requests of one service share. It outlives them.
+// What all requests of one service share. It has to outlive them.
 class YnHttpClient : public Object {
  public:
   explicit YnHttpClient(const KroYnAllocatorEx* allocator) : allocator_(allocator) {}
@@ -35,13 +35,15 @@ class YnHttpTrans : public HttpTrans {
   YnHttpTrans(const YnHttpClient* client, const YnOnlineId& user)
       : HttpTrans(client->GetAllocator()), user_(user) {}
 
-  // Sets "Authorization". Blocks while the account manager fetches a token.
+  // Sets the header line "Authorization". It waits while the account manager fetches a token.
   int32_t SetRequestAccessToken(Handle* handle);
-  // "Bearer " and the token, then zeros; or KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
+  // Writes "Bearer " and the token, and fills the rest of `text` with zeros. If that doesn't fit,
+  // the result is KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
   static int32_t BuildAuthorizationHeader(const YnAccessToken& token, char* text, uint32_t size);
 
-  // 0 for a status of 200 to 299, whose body is the caller's to read. Else the refusal's code
-  // (yn/ynext/json/server_error.h), for which at most 4095 bytes of the body are read.
+  // Returns 0 for a status of 200 to 299; the caller then reads the body. For any other status it
+  // returns the refusal's code (yn/ynext/json/server_error.h), and reads at most 4095 bytes of the
+  // body to find it.
   int32_t GetResultCode(Handle* handle);
 
  private:

@@ -1,5 +1,6 @@
-// The account manager's one heap, which lies in memory slot 0; any other slot is refused. Making
-// and destroying it belong to the manager's start and end. All else is safe from any thread.
+// The account manager's one heap. It lies in memory slot 0, and every other slot is refused. The
+// manager's start makes it and the manager's end destroys it; all other calls are safe from any
+// thread.
 #pragma once
 
 #include <cstddef>
@@ -9,12 +10,12 @@
 #include "yn/ynext/memory/allocator.h"
 
 int32_t _kroYnManagerCreateMemoryFromKernel(int32_t slot, uint32_t size, const char* name);
-// Over the caller's `memory`, which outlives the heap.
+// Makes the heap over the caller's `memory`, which has to outlive it.
 int32_t _kroYnManagerCreateMemoryFromPool(int32_t slot, uint32_t size, void* memory,
                                           const char* name);
 int32_t _kroYnManagerDestroyMemory(int32_t slot);
 
-// Null, after a message, when the heap is full or there is none.
+// Returns null, and prints why, when the heap is full or there is none.
 void* _kroYnManagerMallocImpl(int32_t slot, size_t size);
 void* _kroYnManagerReallocImpl(int32_t slot, void* block, size_t size);
 void _kroYnManagerFreeImpl(int32_t slot, void* block);
@@ -22,19 +23,20 @@ void* _kroYnManagerDefaultMallocImpl(size_t size);
 void* _kroYnManagerDefaultReallocImpl(void* block, size_t size);
 void _kroYnManagerDefaultFreeImpl(void* block);
 
-// The heap for the platform library's objects and clients. Null when there is none.
+// Returns the heap as the platform library's objects and clients want it; null when there is none.
 KroYnAllocator* _kroYnManagerGetYnMemAllocator(int32_t slot);
 
 namespace KroYnManager {
 
-// For `new (Allocator()) Object`, which gives null also when there is no heap.
+// Returns the heap for `new (Allocator()) Object`. That gives null when the heap is full or there
+// is none.
 const KroYnAllocator& Allocator();
 
-// The heap for containers and std::allocate_shared. Throws std::bad_alloc where the calls above
-// give null.
+// Returns the heap for containers and std::allocate_shared. They throw std::bad_alloc when it is
+// full or there is none.
 std::pmr::memory_resource* Memory();
 
-// In bytes; zeros when there is no heap.
+// How many bytes are in use, and how many have been at most. Without a heap there are none.
 struct MemoryUse {
   uint32_t now;
   uint32_t peak;

@@ -1,8 +1,8 @@
 #include "yn_manager/data/user_data.h"
 
-#include <algorithm>
-
 #include "base/text.h"
+#include "platform/errors.h"
+#include "system/kernel/error.h"
 #include "system/rtc/rtc.h"
 #include "yn/auth/ticket.h"
 #include "yn/ynext/util/settings.h"
@@ -24,12 +24,17 @@ bool Lasts(KroRtcTick expiry) {
 int32_t UserData::Init(int32_t user_id) {
   if (const int32_t result = store_.Init(user_id); result < 0) return result;
   account_id_ = store_.LoadAccountId();
+  ReadFiles();
+  return 0;
+}
 
+void UserData::ReadFiles() {
   KroYnManagerYnEnv environment;
-  if (store_.LoadRefreshTokenData(refresh_token_, environment) >= 0 && refresh_token()) {
-    environment_ = environment;
-  }
+  const int32_t result = store_.LoadRefreshTokenData(refresh_token_, environment);
+  if (result >= 0 && refresh_token()) environment_ = environment;
+  misses_token_ = account_id_ != 0 && result < 0 && result != kroKernelError(platform::kNoEntry);
 
+  if (has_account_data_) return;
   // The file's account id is not compared: the first answer of the server is.
   has_account_data_ =
       store_.LoadAccountData(grant_.fixed, language_) >= 0 && grant_.fixed.account_id != 0;
@@ -37,7 +42,6 @@ int32_t UserData::Init(int32_t user_id) {
     grant_.fixed.account_id = account_id_;
     grant_.fixed.yn_id = {};
   }
-  return 0;
 }
 
 int32_t UserData::CheckAccountId(uint64_t account_id) const {
@@ -78,6 +82,7 @@ int32_t UserData::SetRefreshToken(const KroYnAccessToken& token) {
 }
 
 void UserData::DestroyRefreshToken() {
+  misses_token_ = false;
   if (CheckSignedIn() == 0) SetRefreshToken({});
 }
 
@@ -98,31 +103,25 @@ int32_t UserData::SetAccessToken(const Grant& grant) {
   return 0;
 }
 
-int32_t UserData::GetTicket(std::span<const char>& ticket) {
-  if (const int32_t result = CheckSignedIn(); result < 0) return result;
+const Ticket* UserData::GetTicket() {
   KroRtcTick expiry;
-  if (ticket_size_ == 0 ||
-      kroYnTicketParserGetExpireTime(ticket_.data(), ticket_size_, &expiry) < 0 || !Lasts(expiry)) {
-    ticket_size_ = 0;
-    return kNotCached;
-  }
-  ticket = {ticket_.data(), ticket_size_};
-  return kValid;
+  const bool valid = CheckSignedIn() == 0 && ticket_.size != 0 &&
+                     kroYnTicketParserGetExpireTime(ticket_.bytes, ticket_.size, &expiry) >= 0 &&
+                     Lasts(expiry);
+  if (!valid) ticket_.size = 0;
+  return valid ? &ticket_ : nullptr;
 }
 
-int32_t UserData::SetTicket(std::span<const char> ticket) {
-  if (const int32_t result = CheckSignedIn(); result < 0) return result;
-  if (ticket.size() > ticket_.size()) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
-  std::ranges::copy(ticket, ticket_.begin());
-  ticket_size_ = ticket.size();
-  return 0;
+int32_t UserData::SetTicket(const Ticket& ticket) {
+  const int32_t result = CheckSignedIn();
+  if (result >= 0) ticket_ = ticket;
+  return result;
 }
 
 void UserData::DestroyAccessTokenAndTicket() {
   access_token_state_ = kNotCached;
   grant_.access_token = {};
   grant_.id_token = {};
-  ticket_size_ = 0;
   ticket_ = {};
 }
 

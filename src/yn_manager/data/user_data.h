@@ -1,69 +1,66 @@
 // What the files and the online service have said of one user's account. It has no lock: its owner
-// serialises the calls.
+// makes one call at a time.
 //
-// Without an account id a call that returns a code gives NO_ACCOUNT. Those about tokens and the
-// ticket then give SIGNED_OUT unless there is a refresh token, and only Init can bring one.
+// A call that returns a code gives NO_ACCOUNT for a user without an account id. If it is about a
+// token or the ticket, it gives SIGNED_OUT for a user without a refresh token. Only the user's file
+// can bring a refresh token.
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <span>
 
+#include "yn_manager/data/grant.h"
 #include "yn_manager/data/user_data_store.h"
 
 namespace KroYnManager {
 
-// What one exchange for an access token brings.
-struct Grant {
-  KroYnAccessToken access_token;
-  KroYnIdToken id_token;
-  KroYnFixedAccountInfo fixed;
-  KroYnVariableAccountInfo variable;
-  KroYnParentalControlInfo parental;
-};
-
 class UserData {
  public:
-  // The results of a read that is not refused. An item expires ten minutes before its time on the
-  // network clock, and when that clock cannot be read; it stays expired.
+  // What a look at a cached item tells. An item counts as expired ten minutes before its end, or
+  // when the network clock can't be read, and it stays expired.
   enum DataState : int32_t { kValid = 0, kExpired = 1, kNotCached = 2 };
 
-  // A file that cannot be read leaves its items uncached, and is no failure.
+  // Reads the user's files. One that can't be read is no failure: what it holds is not cached.
   int32_t Init(int32_t user_id);
+  // Tells whether the file with the refresh token could not be read, though it may be there.
+  bool misses_token() const { return misses_token_; }
+  // Reads the files once more.
+  void ReadFiles();
 
-  // 0 for none.
+  // Returns 0 for a user without an account.
   uint64_t account_id() const { return account_id_; }
   int32_t CheckAccountId(uint64_t account_id) const;
-  // Until a file or the server has given them, only the account id is set.
+  // Only the account id is set until a file or the server has told the rest.
   const KroYnFixedAccountInfo& fixed_account_info() const { return grant_.fixed; }
   bool has_account_data() const { return has_account_data_; }
   const KroYnLanguageCode& last_account_language() const { return language_; }
 
-  // The environment that the refresh token is for; NOT_AVAILABLE when none is known.
+  // Gives the service environment that the refresh token is for, or NOT_AVAILABLE.
   int32_t GetYnEnv(KroYnManagerYnEnv& environment) const;
-  // OTHER_ENVIRONMENT unless it is the console's. CanSignin also lets none pass.
+  // Gives OTHER_ENVIRONMENT unless the token is for the console's environment.
   int32_t CheckYnEnv() const;
+  // Does the same, but is content when no environment is known.
   int32_t CanSignin() const;
 
-  // Null when there is none.
+  // Returns null when there is none.
   const KroYnAccessToken* refresh_token() const;
   int32_t SetRefreshToken(const KroYnAccessToken& token);
   void DestroyRefreshToken();
 
-  // A DataState, which also holds for the rest of `grant()`, or a refusal.
+  // Returns a DataState, or why there can be no token. The state counts for all of grant().
   int32_t GetAccessTokenState();
   const Grant& grant() const { return grant_; }
   int32_t SetAccessToken(const Grant& grant);
 
-  // kValid, kNotCached or a refusal. An expired ticket is dropped.
-  int32_t GetTicket(std::span<const char>& ticket);
-  int32_t SetTicket(std::span<const char> ticket);
+  // Returns null unless there is a valid ticket. One that has expired is dropped.
+  const Ticket* GetTicket();
+  int32_t SetTicket(const Ticket& ticket);
 
   void DestroyAccessTokenAndTicket();
 
-  // These two belong in the file that is out of reach (user_data_store.h), so they end in INTERNAL
-  // at best. Binding changes nothing; the other takes the id and the console's environment.
+  // Always fails, with INTERNAL at best, and changes nothing: a new account belongs in the file
+  // that is out of reach (user_data_store.h).
   int32_t BindAccount(uint64_t account_id) const;
+  // Always fails for the same reason, but takes the id and the console's environment.
   int32_t SetSsoToken(const KroYnId& yn_id);
 
  private:
@@ -74,11 +71,11 @@ class UserData {
   bool has_account_data_ = false;
   KroYnLanguageCode language_ = {};
   KroYnManagerYnEnv environment_ = {};
-  KroYnAccessToken refresh_token_ = {};  // empty: none
+  KroYnAccessToken refresh_token_ = {};  // empty if there is none
+  bool misses_token_ = false;
   DataState access_token_state_ = kNotCached;
   Grant grant_ = {};
-  uint32_t ticket_size_ = 0;  // 0: none
-  std::array<char, KRO_YN_MANAGER_TICKET_CAPACITY> ticket_ = {};
+  Ticket ticket_ = {};
 };
 
 }  // namespace KroYnManager

@@ -53,7 +53,9 @@ int32_t ReadWhole(const char* home, const char* name, void* file, int64_t size) 
   const DiskHold disk(kDiskModule);
   if (!disk.held()) return KRO_YN_MANAGER_ERROR_NO_DISK;
   struct stat status;
-  if (const int32_t result = kroKernelStat(path, &status); result < 0) return result;
+  if (const int32_t result = kroKernelStat(path, &status); result < 0) {
+    return kroKernelStat(home, &status) < 0 ? KRO_YN_MANAGER_ERROR_NO_DISK : result;
+  }
   if (status.st_size != size) return KRO_YN_MANAGER_ERROR_FILE_SIZE;
   const int32_t descriptor = kroKernelOpen(path, platform::kReadOnlyFile, 0);
   if (descriptor < 0) return descriptor;

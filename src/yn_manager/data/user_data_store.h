@@ -27,18 +27,21 @@ inline constexpr char kDiskModule[] = "YnManager";
 
 class UserDataStore {
  public:
-  // 0 or the user service's code.
+  // Returns 0 or the user service's code.
   int32_t Init(int32_t user_id);
 
-  // The user service's; 0 when it knows none.
+  // Returns the account id that the user service knows, or 0.
   uint64_t LoadAccountId() const;
 
-  // They hold the disk meanwhile, write only on success, and terminate every text. A file is tested
-  // for its size, its digest and its version, in this order; without the key it counts as missing.
+  // Reads account.dat, and holds the disk meanwhile. The file is tested for its size, its digest
+  // and its version, in this order. The outputs are written only on success, and their texts end
+  // with a NUL. The result is "no entry" only if there is no such file, or no key for it: a disk
+  // that is not there gives KRO_YN_MANAGER_ERROR_NO_DISK.
   int32_t LoadAccountData(KroYnFixedAccountInfo& info, KroYnLanguageCode& language) const;
+  // Reads token.dat in the same way.
   int32_t LoadRefreshTokenData(KroYnAccessToken& token, KroYnManagerYnEnv& environment) const;
 
-  // Goes as far as a write would: it reads the file.
+  // Does all that comes before a write: it reads the file.
   void StoreRefreshTokenData() const;
 
  private:

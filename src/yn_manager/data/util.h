@@ -5,17 +5,21 @@
 
 #include "yn/ynext/util/ids.h"
 
-// "Alice@ab.gb.yn.DOMAIN/kx9". KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, with nothing written, for
-// what does not convert or does not fit.
+// Writes the id as "Alice@ab.gb.yn.DOMAIN/kx9". What can't be converted or doesn't fit gives
+// KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, and nothing is written.
 int32_t kroYnManagerUtilConvertYnIdToJid(const KroYnId* id, char* buffer, uint32_t size);
+// Reads such a text.
 int32_t kroYnManagerUtilConvertJidToYnId(const char* jid, KroYnId* id);
 
-// Both fill the buffer with as much of the list as fits, then zeros. The first is what the main
-// system may do, the second what the coprocessor may.
+// The room that a scope list needs.
 constexpr uint32_t KRO_YN_MANAGER_SCOPE_LIST_SIZE = 1025;
+// Lists what the main system may ask the servers for. A list that is too long for the buffer is
+// cut.
 int32_t kroYnManagerUtilGetHulScopeList(char* buffer, uint32_t size);
+// Lists what the coprocessor may ask them for.
 int32_t kroYnManagerUtilGetHulRyxScopeList(char* buffer, uint32_t size);
 
-// The coprocessor has no screen: both do nothing.
+// Does nothing, since the coprocessor has no screen.
 int32_t kroYnManagerUtilSystemMessage();
+// Does nothing either.
 int32_t kroYnManagerUtilSystemMessageWithUserId();

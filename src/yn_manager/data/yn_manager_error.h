@@ -41,7 +41,8 @@ constexpr int32_t KRO_YN_MANAGER_ERROR_NO_ONLINE_ID = base::ErrorCode(0x80559b14
 constexpr int32_t KRO_YN_MANAGER_ERROR_REQUEST_IN_USE = base::ErrorCode(0x80559d03);
 constexpr int32_t KRO_YN_MANAGER_ERROR_TOO_MANY_REQUESTS = base::ErrorCode(0x80559d05);
 
-// What power control answers when it has no slot for the manager's name.
+// What power control answers when it has no slot for the manager's name. Also: the disk is not
+// mounted, though it should be.
 constexpr int32_t KRO_YN_MANAGER_ERROR_NO_DISK = -1;
 
 // To this a server's own number of an error is added, unless it is the authorisation server's.

@@ -1,5 +1,5 @@
-// Who the console says it is to the authorisation server. The secrets come from device.conf;
-// without its line the result is KRO_YN_MANAGER_ERROR_INTERNAL.
+// Who the console says it is to the authorisation server. The secrets come from device.conf. Where
+// a secret's line is missing, the result is KRO_YN_MANAGER_ERROR_INTERNAL.
 #pragma once
 
 #include <cstdint>
@@ -20,11 +20,11 @@ struct Client {
   char scopes[KRO_YN_MANAGER_SCOPE_LIST_SIZE];
 };
 
-// The one that signs users in.
+// Gives the client that signs users in.
 int32_t SelectSystemClient(Client& client);
-// The one that refresh tokens are made for.
+// Gives the client that refresh tokens are made for.
 int32_t SelectCoprocessorClient(Client& client);
-// Only the system's is known by its id.
+// Gives the client with that id. Only the one that signs users in can be found.
 int32_t FindClient(const KroYnClientId* id, Client& client);
 
 }  // namespace KroYnManager

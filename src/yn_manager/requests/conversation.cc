@@ -45,37 +45,40 @@ const char* UnlessEmpty(const char* text) {
 
 }  // namespace
 
-// `call(handle, server_error)` blocks. The request knows the handle for just that time.
-template <typename Handle>
-int32_t Conversation::Exchange(auto call) {
-  Handle* handle = nullptr;
+int32_t Conversation::Wait(auto abort, auto call) {
   int32_t result = request_.With([&](Request& request) {
     if (request.aborted) return KRO_YN_MANAGER_ERROR_ABORTED;
     if (request.abort_exchange) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-    const int32_t created = Create({Allocator(), request.http_context, request.http_template},
-                                   request.timeouts, &handle);
-    if (created >= 0) request.abort_exchange = [handle] { return Abort(handle); };
-    return created;
+    request.abort_exchange = abort;
+    return 0;
   });
   if (result < 0) return result;
-  base::ScopeExit end([&] {
-    request_.With([](Request& request) { request.abort_exchange = nullptr; });
-    Destroy(handle);
+  result = call();
+  return request_.With([&](Request& request) {
+    request.abort_exchange = nullptr;
+    return request.UnlessAborted(result);
   });
-  ServerError error = {};
-  result = call(handle, &error);
-  server_error_ = Shortened(error);
-  return UnlessAborted(result);
 }
 
-int32_t Conversation::UnlessAborted(int32_t result) const {
-  return request_.With([&](Request& request) { return request.UnlessAborted(result); });
+template <typename Handle>
+int32_t Conversation::Exchange(auto call) {
+  Handle* handle = nullptr;
+  const int32_t result = request_.With([&](Request& request) {
+    return Create({Allocator(), request.http_context, request.http_template}, request.timeouts,
+                  &handle);
+  });
+  if (result < 0) return result;
+  base::ScopeExit end([&] { Destroy(handle); });
+  ServerError error = {};
+  const int32_t outcome =
+      Wait([handle] { return Abort(handle); }, [&] { return call(handle, &error); });
+  server_error_ = Shortened(error);
+  return outcome;
 }
 
 int32_t Conversation::CheckSystemUpdate(KroYnManagerSystemUpdateLevel level, const char* title_id) {
   UpsrvUpdateChecker* checker = nullptr;
-  int32_t result = UnlessAborted(0);
-  if (result >= 0) result = kroUpsrvUpdateCheckCreateHandlerInt(&checker);
+  int32_t result = kroUpsrvUpdateCheckCreateHandlerInt(&checker);
   if (result < 0) return result;
   if (checker == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
   base::ScopeExit end([&] { kroUpsrvUpdateCheckDestroyHandlerInt(checker); });
@@ -85,8 +88,9 @@ int32_t Conversation::CheckSystemUpdate(KroYnManagerSystemUpdateLevel level, con
   param.mode = KRO_UPSRV_CHECK_MODE_CACHED_OR_FRESH;
   if (title_id != nullptr) base::CopyTerminated(param.titleId, {title_id, strnlen(title_id, 12)});
   KroUpsrvUpdateCheckResult finding = KRO_UPSRV_CHECK_RESULT_NONE;
-  result = kroUpsrvUpdateCheckDoCheckSystemInt(checker, &param, &finding);
-  return UnlessAborted(result < 0 ? result : finding == KRO_UPSRV_CHECK_RESULT_UPDATE);
+  result = Wait([checker] { return kroUpsrvUpdateCheckCancelInt(checker); },
+                [&] { return kroUpsrvUpdateCheckDoCheckSystemInt(checker, &param, &finding); });
+  return result < 0 ? result : finding == KRO_UPSRV_CHECK_RESULT_UPDATE;
 }
 
 int32_t Conversation::RequireCurrentSystem() {
@@ -136,38 +140,34 @@ int32_t Conversation::AuthorizeRedirect(const Authorization& asked, const char* 
 }
 
 int32_t Conversation::GrantByCode(const Client& client, const KroYnAuthorizationCode& code,
-                                  const char* redirect_uri, const Tokens& tokens) {
-  RefreshToken* const refresh = tokens.refresh;
+                                  const char* redirect_uri, Grant& grant, RefreshToken* refresh) {
   return Exchange<KroYnAuthTokenRequest>([&](auto* handle, ServerError* error) {
     return kroYnAuthTokenGetAuthToken(handle, &client.id, &client.secret, &code, redirect_uri,
-                                      tokens.access, tokens.id,
+                                      &grant.access_token, &grant.id_token,
                                       refresh == nullptr ? nullptr : &refresh->is_set,
                                       refresh == nullptr ? nullptr : &refresh->value, error);
   });
 }
 
 int32_t Conversation::GrantByRefreshToken(const Client& client,
-                                          const KroYnAccessToken& refresh_token,
-                                          KroYnAccessToken& access_token, KroYnIdToken& id_token) {
+                                          const KroYnAccessToken& refresh_token, Grant& grant) {
   // A changed refresh token is dropped: the coprocessor can't write the user's files.
   return Exchange<KroYnAuthTokenRequest>([&](auto* handle, ServerError* error) {
-    return kroYnAuthTokenGetAuthTokenByRefreshToken(handle, &client.id, &client.secret,
-                                                    &refresh_token, client.scopes, &access_token,
-                                                    &id_token, error, nullptr, nullptr);
+    return kroYnAuthTokenGetAuthTokenByRefreshToken(
+        handle, &client.id, &client.secret, &refresh_token, client.scopes, &grant.access_token,
+        &grant.id_token, error, nullptr, nullptr);
   });
 }
 
-int32_t Conversation::GetUserInfo(const KroYnAccessToken& access_token,
-                                  const KroYnIdToken& id_token, KroYnFixedAccountInfo& fixed,
-                                  KroYnVariableAccountInfo& variable,
-                                  KroYnParentalControlInfo& parental) {
+int32_t Conversation::GetUserInfo(Grant& grant) {
   const int32_t result = Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
-    return kroYnAuthCoreUserInfo(handle, &access_token, &id_token, &fixed, &variable, &parental,
-                                 error);
+    return kroYnAuthCoreUserInfo(handle, &grant.access_token, &grant.id_token, &grant.fixed,
+                                 &grant.variable, &grant.parental, error);
   });
   // An account is of no use unless its id can be written as an address.
   char jid[65];
-  return result < 0 ? result : kroYnManagerUtilConvertYnIdToJid(&fixed.yn_id, jid, sizeof jid);
+  return result < 0 ? result
+                    : kroYnManagerUtilConvertYnIdToJid(&grant.fixed.yn_id, jid, sizeof jid);
 }
 
 int32_t Conversation::GetTicket(const KroYnAccessToken* access_token, Ticket& ticket) {

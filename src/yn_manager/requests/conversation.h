@@ -1,6 +1,6 @@
-// The steps that operations are made of. Each is one exchange with a server, or one question to the
-// updater. None begins on an aborted request, and each ends with KRO_YN_MANAGER_ERROR_ABORTED if
-// the request has been aborted meanwhile.
+// The steps that operations are made of. Each step is one exchange with a server, or one question
+// to the updater. An abort of the request ends the running step, and no other one begins: the
+// result is then KRO_YN_MANAGER_ERROR_ABORTED.
 #pragma once
 
 #include <cstdint>
@@ -17,16 +17,16 @@ class Conversation {
   Conversation(const RequestList::Hold& request, KroYnManagerServerError& server_error)
       : request_(request), server_error_(server_error) {}
 
-  // 1 when an update of that level is forced, else 0.
+  // Returns 1 when an update of that level is forced, and 0 when there is none.
   int32_t CheckSystemUpdate(KroYnManagerSystemUpdateLevel level, const char* title_id);
-  // KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED when nobody may sign in without an update.
+  // Gives KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED when nobody may sign in without an update.
   int32_t RequireCurrentSystem();
 
   int32_t Authenticate(const Client& client, const KroYnLoginId& login_id,
                        const KroYnPassword& password, KroYnSsoToken& sso_token);
   int32_t RefreshSsoToken(const Client& client, KroYnSsoToken* sso_token);
 
-  // An empty scope or state is none.
+  // What a code is asked for. An empty scope counts as none.
   struct Authorization {
     const KroYnSsoToken* sso_token;
     const KroYnClientId& client_id;
@@ -36,26 +36,22 @@ class Conversation {
   int32_t Authorize(const Authorization& asked, KroYnAuthorizationCode& code);
   int32_t AuthorizeRedirect(const Authorization& asked, const char* state, Location& location);
 
-  // Each may be null.
-  struct Tokens {
-    KroYnAccessToken* access = nullptr;
-    KroYnIdToken* id = nullptr;
-    RefreshToken* refresh = nullptr;
-  };
+  // Fills the tokens of `grant`. `refresh` may be null.
   int32_t GrantByCode(const Client& client, const KroYnAuthorizationCode& code,
-                      const char* redirect_uri, const Tokens& tokens);
+                      const char* redirect_uri, Grant& grant, RefreshToken* refresh);
+  // Fills the tokens of `grant`.
   int32_t GrantByRefreshToken(const Client& client, const KroYnAccessToken& refresh_token,
-                              KroYnAccessToken& access_token, KroYnIdToken& id_token);
-
-  int32_t GetUserInfo(const KroYnAccessToken& access_token, const KroYnIdToken& id_token,
-                      KroYnFixedAccountInfo& fixed, KroYnVariableAccountInfo& variable,
-                      KroYnParentalControlInfo& parental);
+                              Grant& grant);
+  // Asks for the account with the tokens of `grant`, and fills the rest of it.
+  int32_t GetUserInfo(Grant& grant);
   int32_t GetTicket(const KroYnAccessToken* access_token, Ticket& ticket);
 
  private:
+  // Makes a `call()` that blocks. An abort of the request calls `abort()` meanwhile.
+  int32_t Wait(auto abort, auto call);
+  // Makes a client of the platform library, and `call(client, server_error)` with it.
   template <typename Handle>
   int32_t Exchange(auto call);
-  int32_t UnlessAborted(int32_t result) const;
 
   const RequestList::Hold& request_;
   KroYnManagerServerError& server_error_;

@@ -5,7 +5,8 @@
 //
 // Any thread may make any call, also while an operation runs on the request. An id that names no
 // request gives KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, and so does every id before the start and
-// after the end; only creating, deleting and operations say KRO_YN_MANAGER_ERROR_NOT_INITIALIZED.
+// after the end. The calls that create or delete a request, and operations, then give
+// KRO_YN_MANAGER_ERROR_NOT_INITIALIZED.
 #pragma once
 
 #include <cstdint>
@@ -17,23 +18,27 @@
 #include "yn_manager/requests/result.h"
 #include "yn_manager/requests/result_getters.h"
 
-// Requests lie in the manager's heap, which has to last until the end and the return of the last
-// operation. The end deletes those that are left.
+// Needs the manager's heap, in which the requests lie.
 int32_t kroYnManagerCoreInit();
+// Deletes the requests that are left. The heap has to last until the last operation has returned.
 int32_t kroYnManagerCoreTerm();
 
-// They return the lowest free id from 0x10000001 on. A login request collects an account step by
-// step, in the KroYnManagerCoreResultLoginRequest that its creator attaches.
+// Returns the lowest free id from 0x10000001 on.
 int32_t kroYnManagerCoreCreateRequest();
+// Does the same for a request that collects an account step by step. Its creator attaches the
+// KroYnManagerCoreResultLoginRequest that the account is collected in.
 int32_t kroYnManagerCoreCreateLoginRequest(int32_t user_id);
-// Aborts it too. The id is free at once; an operation that still runs never touches its next owner.
+// Aborts the request and deletes it. The id is free at once: an operation that still runs never
+// touches the id's next owner.
 int32_t kroYnManagerCoreDeleteRequest(int32_t request_id);
 
 // Ends the exchange in flight. The request stays aborted for good.
 int32_t kroYnManagerCoreAbortRequest(int32_t request_id);
+// Does that to every request.
 int32_t _kroYnManagerAbortRequestList();
 
-// For all exchanges but the grants of tokens. In microseconds; 0 leaves the template's.
+// Sets the time-outs, in microseconds, of all exchanges but the grants of tokens. 0 leaves what the
+// template has.
 int32_t kroYnManagerCoreSetTimeout(int32_t request_id, int32_t resolve_retries,
                                    uint32_t resolve_timeout, uint32_t connect_timeout,
                                    uint32_t send_timeout, uint32_t receive_timeout);
@@ -41,12 +46,14 @@ int32_t kroYnManagerCoreSetTimeout(int32_t request_id, int32_t resolve_retries,
 int32_t kroYnManagerCoreSetResultCode(int32_t request_id, int32_t code);
 int32_t kroYnManagerCoreGetResultCode(int32_t request_id, int32_t* code);
 
-// Both give KRO_YN_MANAGER_ERROR_INTERNAL without a result object. `error` is cleared first.
+// Clears `error` first. Without a result object it gives KRO_YN_MANAGER_ERROR_INTERNAL.
 int32_t kroYnManagerCoreGetServerError(int32_t request_id, KroYnManagerServerError* error);
+// Gives KRO_YN_MANAGER_ERROR_INTERNAL without a result object.
 int32_t kroYnManagerCoreRequestGetResultType(int32_t request_id, KroYnManagerCoreResultType* type);
 
-// 1 or 0, also for an unknown id.
+// Returns 1 for a request with a result object, and else 0.
 int32_t kroYnManagerCoreRequestIsSetResult(int32_t request_id);
+// Returns 1 for a request that has served an operation, and else 0.
 int32_t kroYnManagerCoreRequestIsUsed(int32_t request_id);
 // Destroys the result object, forgets that it came from the cache, and lets the request serve
 // another operation.

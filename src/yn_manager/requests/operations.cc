@@ -41,7 +41,8 @@ int32_t FillOwn(const Hold& hold, auto fill) {
   return code;
 }
 
-// The same with a copy of what a login request has collected, which then gets it back.
+// Fills a copy of what a login request has collected so far, and then gives the copy back to the
+// request.
 template <typename Result>
 int32_t FillLogin(const Hold& hold, auto fill) {
   const std::unique_ptr<Result> copy = NewResult<Result>();
@@ -81,38 +82,31 @@ Item& The(Carries<Item>& result) {
   return result.item;
 }
 
-int32_t GetAccount(Conversation& talk, auto& out) {
-  return talk.GetUserInfo(The<KroYnAccessToken>(out), The<KroYnIdToken>(out),
-                          The<KroYnFixedAccountInfo>(out), The<KroYnVariableAccountInfo>(out),
-                          The<KroYnParentalControlInfo>(out));
-}
-
-int32_t Refresh(Conversation& talk, const KroYnAccessToken* refresh_token, auto& out) {
+int32_t Refresh(Conversation& talk, const KroYnAccessToken* refresh_token, Grant& grant) {
   Client client;
   int32_t result = SelectCoprocessorClient(client);
   if (result < 0) return result;
   if (refresh_token == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   if ((result = talk.RequireCurrentSystem()) < 0) return result;
-  result = talk.GrantByRefreshToken(client, *refresh_token, The<KroYnAccessToken>(out),
-                                    The<KroYnIdToken>(out));
-  return result < 0 ? result : GetAccount(talk, out);
+  result = talk.GrantByRefreshToken(client, *refresh_token, grant);
+  return result < 0 ? result : talk.GetUserInfo(grant);
 }
 
 // From an SSO token, over a code, to the client's tokens.
 int32_t Redeem(Conversation& talk, const KroYnSsoToken* sso_token, const Client& client,
-               const char* redirect_uri, const char* scope, const Conversation::Tokens& tokens) {
+               const char* redirect_uri, const char* scope, Grant& grant,
+               RefreshToken* refresh = nullptr) {
   KroYnAuthorizationCode code = {};
   const int32_t result = talk.Authorize({sso_token, client.id, redirect_uri, scope}, code);
-  return result < 0 ? result : talk.GrantByCode(client, code, redirect_uri, tokens);
+  return result < 0 ? result : talk.GrantByCode(client, code, redirect_uri, grant, refresh);
 }
 
 int32_t SignInByToken(Conversation& talk, const KroYnSsoToken* sso_token, const Client& client,
-                      auto& out) {
+                      Grant& grant) {
   int32_t result = talk.RequireCurrentSystem();
   if (result < 0) return result;
-  result = Redeem(talk, sso_token, client, kConsoleRedirectUri, client.scopes,
-                  {&The<KroYnAccessToken>(out), &The<KroYnIdToken>(out)});
-  return result < 0 ? result : GetAccount(talk, out);
+  result = Redeem(talk, sso_token, client, kConsoleRedirectUri, client.scopes, grant);
+  return result < 0 ? result : talk.GetUserInfo(grant);
 }
 
 int32_t SignInByPassword(Conversation& talk, const KroYnLoginId& login_id,
@@ -123,17 +117,19 @@ int32_t SignInByPassword(Conversation& talk, const KroYnLoginId& login_id,
   if (result >= 0) result = talk.Authenticate(client, login_id, password, sso_token.value);
   if (result < 0) return result;
   sso_token.is_set = true;
-  result = SignInByToken(talk, &sso_token.value, client, out);
-  if (result >= 0) account_id = The<KroYnFixedAccountInfo>(out).account_id;
+  Grant& grant = The<Grant>(out);
+  result = SignInByToken(talk, &sso_token.value, client, grant);
+  if (result >= 0) account_id = grant.fixed.account_id;
   return result;
 }
 
 int32_t GetRefreshToken(Conversation& talk, const KroYnSsoToken* sso_token, RefreshToken& out) {
   Client client;
   RefreshToken token = {};
+  Grant dropped;
   int32_t result = SelectCoprocessorClient(client);
   if (result < 0) return result;
-  result = Redeem(talk, sso_token, client, kConsoleRedirectUri, client.scopes, {.refresh = &token});
+  result = Redeem(talk, sso_token, client, kConsoleRedirectUri, client.scopes, dropped, &token);
   if (result < 0) return result;
   if (!token.is_set) {
     result = KRO_YN_MANAGER_ERROR_BAD_ANSWER;
@@ -163,7 +159,7 @@ int32_t kroYnManagerCoreUpdateAccessToken(int32_t request_id,
                                           const KroYnAccessToken* refresh_token) {
   return Produce<KroYnManagerCoreResultUpdateAccessToken>(
       request_id, true,
-      [&](Conversation& talk, auto& out) { return Refresh(talk, refresh_token, out); });
+      [&](Conversation& talk, auto& out) { return Refresh(talk, refresh_token, The<Grant>(out)); });
 }
 
 int32_t kroYnManagerCoreUpdateTicket(int32_t request_id, const KroYnAccessToken* access_token) {
@@ -176,8 +172,9 @@ int32_t kroYnManagerCoreUpdateTicket(int32_t request_id, const KroYnAccessToken*
 int32_t kroYnManagerCoreUpdateAccessTokenAndTicket(int32_t request_id,
                                                    const KroYnAccessToken* refresh_token) {
   const auto fill = [&](Conversation& talk, auto& out) {
-    const int32_t result = Refresh(talk, refresh_token, out);
-    return result < 0 ? result : talk.GetTicket(&The<KroYnAccessToken>(out), The<Ticket>(out));
+    Grant& grant = The<Grant>(out);
+    const int32_t result = Refresh(talk, refresh_token, grant);
+    return result < 0 ? result : talk.GetTicket(&grant.access_token, The<Ticket>(out));
   };
   return Produce<KroYnManagerCoreResultUpdateAccessTokenAndTicket>(request_id, true, fill);
 }
@@ -208,7 +205,7 @@ int32_t kroYnManagerCoreCheckSignin(int32_t request_id, const KroYnSsoToken* sso
   const auto fill = [&](Conversation& talk, auto& out) {
     Client client;
     int32_t result = SelectSystemClient(client);
-    if (result >= 0) result = SignInByToken(talk, sso_token, client, out);
+    if (result >= 0) result = SignInByToken(talk, sso_token, client, The<Grant>(out));
     if (result < 0 || !with_refresh_token) return result;
     return GetRefreshToken(talk, sso_token, The<RefreshToken>(out));
   };
@@ -248,8 +245,7 @@ int32_t kroYnManagerCoreGetAppAccessToken(int32_t request_id, const KroYnSsoToke
     int32_t result = SelectSystemClient(client);
     if (result >= 0) result = talk.RequireCurrentSystem();
     if (result < 0) return result;
-    return Redeem(talk, sso_token, client, redirect_uri, scope,
-                  {&The<KroYnAccessToken>(out), &The<KroYnIdToken>(out)});
+    return Redeem(talk, sso_token, client, redirect_uri, scope, The<Grant>(out));
   };
   return Produce<KroYnManagerCoreResultGetAppAccessToken>(request_id, true, fill);
 }
@@ -262,16 +258,16 @@ int32_t kroYnManagerCoreGetAppAccessTokenByClientId(int32_t request_id,
     KroYnManagerServerError dropped;
     Conversation talk(hold, dropped);
     Client client;
-    KroYnAccessToken access_token = {};
-    KroYnIdToken id_token = {};
+    Grant grant = {};
     int32_t result = FindClient(client_id, client);
     if (result >= 0) result = talk.RequireCurrentSystem();
     if (result < 0) return result;
-    result = Redeem(talk, sso_token, client, redirect_uri, scope, {&access_token, &id_token});
+    result = Redeem(talk, sso_token, client, redirect_uri, scope, grant);
     hold.With([&](Request& request) {
       if (result < 0 || request.login_result() == nullptr) return;
-      The<KroYnAccessToken>(*request.login_result()) = access_token;
-      The<KroYnIdToken>(*request.login_result()) = id_token;
+      Grant& collected = The<Grant>(*request.login_result());
+      collected.access_token = grant.access_token;
+      collected.id_token = grant.id_token;
     });
     return result;
   });

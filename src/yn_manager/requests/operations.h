@@ -7,7 +7,7 @@
 // its used flag is cleared.
 //
 // Before a code or an access token is asked for, the updater is asked whether the system has to be
-// updated first: KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED. No abort ends that wait.
+// updated first: KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED.
 #pragma once
 
 #include <cstdint>
@@ -15,68 +15,75 @@
 #include "yn/auth/tokens.h"
 #include "yn_manager/data/records.h"
 
-// As the coprocessor's client: tokens and the account for a refresh token, a ticket for an access
-// token, and both.
+// Gets tokens and the account for a refresh token, as the coprocessor's client.
 int32_t kroYnManagerCoreUpdateAccessToken(int32_t request_id,
                                           const KroYnAccessToken* refresh_token);
+// Gets a ticket for an access token.
 int32_t kroYnManagerCoreUpdateTicket(int32_t request_id, const KroYnAccessToken* access_token);
+// Gets tokens and the account for a refresh token, and then a ticket.
 int32_t kroYnManagerCoreUpdateAccessTokenAndTicket(int32_t request_id,
                                                    const KroYnAccessToken* refresh_token);
 
-// The next four may also run on a login request, any number of times, and fill its result.
+// ---- Operations that may also run on a login request, any number of times, and then fill its
+// result
 
-// As the system's client: password, SSO token, code, tokens, account. `session` is not read.
+// Gets an SSO token for a password, a code for that, tokens for the code, and the account, as the
+// system's client. `session` is not read.
 int32_t kroYnManagerCoreBind(int32_t request_id, const KroYnBindingSessionId* session,
                              const KroYnLoginId* login_id, const KroYnPassword* password,
                              uint64_t* account_id);
-// The same, and then a refresh token for the coprocessor.
+// Does what kroYnManagerCoreBind does, and then gets a refresh token for the coprocessor.
 int32_t kroYnManagerCoreValidateCredential(int32_t request_id, const KroYnLoginId* login_id,
                                            const KroYnPassword* password, uint64_t* account_id);
-// The same from the SSO token on.
+// Does what kroYnManagerCoreBind does after it has the SSO token, and then gets a refresh token for
+// the coprocessor if one is wanted.
 int32_t kroYnManagerCoreCheckSignin(int32_t request_id, const KroYnSsoToken* sso_token,
                                     bool with_refresh_token);
-// `scope` may be null. `unused` may not, though the code only comes through the getter.
+// Gets a code. It is read through the getter, but `unused` must not be null; `scope` may be.
 int32_t kroYnManagerCoreGetAuthorizationCode(int32_t request_id, const KroYnSsoToken* sso_token,
                                              const KroYnClientId* client_id,
                                              const char* redirect_uri, const char* scope,
                                              KroYnAuthorizationCode* unused);
 
-// Without asking the updater. `scope` and `state` may be null.
+// ---- Operations for plain requests
+
+// Gets the address that the server redirects to, without asking the updater. `scope` and `state`
+// may be null.
 int32_t kroYnManagerCoreGetAuthorizationCodeRedirect(int32_t request_id,
                                                      const KroYnSsoToken* sso_token,
                                                      const KroYnClientId* client_id,
                                                      const char* redirect_uri, const char* scope,
                                                      const char* state);
-// Tokens of the system's client, for the caller's scope.
+// Gets tokens for the caller's scope, as the system's client.
 int32_t kroYnManagerCoreGetAppAccessToken(int32_t request_id, const KroYnSsoToken* sso_token,
                                           const char* redirect_uri, const char* scope);
-// The same; no other client's secret is known. It takes a used request too, and has no result of
-// its own: the tokens are kept only by a login request.
+// Gets tokens as the client with that id. It has to be the system's, since no other client's secret
+// is known. The request may have been used before. Only a login request keeps the tokens.
 int32_t kroYnManagerCoreGetAppAccessTokenByClientId(int32_t request_id,
                                                     const KroYnSsoToken* sso_token,
                                                     const KroYnClientId* client_id,
                                                     const char* redirect_uri, const char* scope);
-// In place, and without a result object.
+// Replaces `sso_token` by a new one, and leaves no result object.
 int32_t kroYnManagerCoreRefreshSsoToken(int32_t request_id, KroYnSsoToken* sso_token);
 
-// Is an update forced up to `level`, which is 2 or 3? `title_id` may be null. With `as_error` one
-// of that very level gives KRO_YN_MANAGER_ERROR_TITLE_SYSTEM_UPDATE_REQUIRED, and a lower one
-// KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED.
+// Looks for a forced update up to `level`, which is 2 or 3. `title_id` may be null. With `as_error`
+// the result is KRO_YN_MANAGER_ERROR_TITLE_SYSTEM_UPDATE_REQUIRED for an update of that very level,
+// and KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED for one of a lower level.
 int32_t kroYnManagerCoreCheckSystemUpdate(int32_t request_id, KroYnManagerSystemUpdateLevel level,
                                           const char* title_id, bool as_error, bool* required,
                                           KroYnManagerSystemUpdateLevel* required_level);
 
-// The coprocessor asks no server for the rest, and reads none of their inputs.
+// ---- Operations for which the coprocessor asks no server. Their inputs are not read.
 
-// Finds no patch. The outputs may be null.
+// Never finds a patch. The outputs may be null.
 int32_t kroYnManagerCoreCheckTitlePatch(int32_t request_id, const char* title_id,
                                         const char* content_id, const char* version, bool as_error,
                                         bool* first, bool* second);
 int32_t kroYnManagerCorePfAuth(int32_t request_id, int32_t number);
-// KRO_YN_MANAGER_ERROR_BAD_ANSWER.
+// Always gives KRO_YN_MANAGER_ERROR_BAD_ANSWER.
 int32_t kroYnManagerCoreValidateQrCodeSession(int32_t request_id, const KroYnQrCodeSession* session,
                                               uint64_t* account_id);
-// 0, and nothing is stored.
+// Returns 0 and stores nothing.
 int32_t kroYnManagerCoreGetTitleToken(int32_t request_id, const KroYnOnlineId* online_id,
                                       const KroYnTitleId* title_id, int32_t number,
                                       const KroYnAccessToken* access_token, KroYnTitleToken* token);

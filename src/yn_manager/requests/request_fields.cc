@@ -2,54 +2,38 @@
 
 #include <utility>
 
-#include "base/any_null.h"
 #include "yn_manager/requests/request_list.h"
 
 using namespace KroYnManager;
 
 namespace {
 
-using LoginResult = KroYnManagerCoreResultLoginRequest;
-
-int32_t WithLoginResult(int32_t request_id, auto work) {
+// `work(item)` on an item of the login request's result. `argument` is the caller's pointer.
+template <typename Item>
+int32_t WithItem(int32_t request_id, const void* argument, auto work) {
+  if (argument == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   return WithRequest(request_id, [&](Request& request) {
-    LoginResult* const result = request.login_result();
-    return result == nullptr ? KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT : work(*result);
-  });
-}
-
-int32_t GetItems(int32_t request_id, auto*... items) {
-  return WithLoginResult(request_id, [&](LoginResult& result) {
-    result.CopyTo(items...);
-    return 0;
-  });
-}
-
-template <typename... Items>
-int32_t SetItems(int32_t request_id, const Items*... items) {
-  if (base::AnyNull(items...)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-  return WithLoginResult(request_id, [&](LoginResult& result) {
-    ((result.Get<Items>() = *items), ...);
+    KroYnManagerCoreResultLoginRequest* const result = request.login_result();
+    if (result == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+    work(result->Get<Item>());
     return 0;
   });
 }
 
 template <typename Record>
 int32_t GetMarked(int32_t request_id, Record* record, int32_t if_not_set) {
-  if (record == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-  return WithLoginResult(request_id, [&](LoginResult& result) {
-    const auto& [is_set, value] = result.Get<Marked<Record>>();
-    if (!is_set) return if_not_set;
-    *record = value;
-    return 0;
-  });
+  bool is_set = false;
+  const auto copy = [&](const Marked<Record>& item) {
+    is_set = item.is_set;
+    if (is_set) *record = item.value;
+  };
+  const int32_t result = WithItem<Marked<Record>>(request_id, record, copy);
+  return result < 0 || is_set ? result : if_not_set;
 }
 
 template <typename Record>
 int32_t SetMarked(int32_t request_id, const Record* record) {
-  if (record == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-  const Marked<Record> item = {true, *record};
-  return SetItems(request_id, &item);
+  return WithItem<Marked<Record>>(request_id, record, [&](auto& item) { item = {true, *record}; });
 }
 
 }  // namespace
@@ -134,39 +118,33 @@ int32_t _kroYnManagerRequestSetEmail(int32_t request_id, const KroYnLoginId* ema
 }
 
 int32_t _kroYnManagerRequestGetAccountId(int32_t request_id, uint64_t* account_id) {
-  if (account_id == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-  return WithLoginResult(request_id, [&](LoginResult& result) {
-    *account_id = result.Get<KroYnFixedAccountInfo>().account_id;
-    return 0;
+  return WithItem<Grant>(request_id, account_id,
+                         [&](const Grant& grant) { *account_id = grant.fixed.account_id; });
+}
+
+int32_t _kroYnManagerRequestGetAccountInfo(int32_t request_id, Grant* grant) {
+  return WithItem<Grant>(request_id, grant, [&](const Grant& collected) { *grant = collected; });
+}
+
+int32_t _kroYnManagerRequestSetAccountInfo(int32_t request_id, const Grant* grant) {
+  return WithItem<Grant>(request_id, grant, [&](Grant& collected) {
+    collected.fixed = grant->fixed;
+    collected.variable = grant->variable;
+    collected.parental = grant->parental;
   });
 }
 
-int32_t _kroYnManagerRequestGetAccountInfo(int32_t request_id, KroYnFixedAccountInfo* fixed,
-                                           KroYnVariableAccountInfo* variable,
-                                           KroYnParentalControlInfo* parental) {
-  return GetItems(request_id, fixed, variable, parental);
-}
-
-int32_t _kroYnManagerRequestSetAccountInfo(int32_t request_id, const KroYnFixedAccountInfo* fixed,
-                                           const KroYnVariableAccountInfo* variable,
-                                           const KroYnParentalControlInfo* parental) {
-  return SetItems(request_id, fixed, variable, parental);
-}
-
-int32_t _kroYnManagerRequestGetAccessToken(int32_t request_id, KroYnAccessToken* access_token,
-                                           KroYnIdToken* id_token) {
-  return GetItems(request_id, access_token, id_token);
-}
-
-int32_t _kroYnManagerRequestSetAccessToken(int32_t request_id, const KroYnAccessToken* access_token,
-                                           const KroYnIdToken* id_token) {
-  return SetItems(request_id, access_token, id_token);
+int32_t _kroYnManagerRequestSetAccessToken(int32_t request_id, const Grant* grant) {
+  return WithItem<Grant>(request_id, grant, [&](Grant& collected) {
+    collected.access_token = grant->access_token;
+    collected.id_token = grant->id_token;
+  });
 }
 
 int32_t _kroYnManagerRequestGetAuthCode(int32_t request_id, KroYnAuthorizationCode* code) {
-  return GetItems(request_id, code);
+  return WithItem<KroYnAuthorizationCode>(request_id, code, [&](auto& item) { *code = item; });
 }
 
 int32_t _kroYnManagerRequestSetAuthCode(int32_t request_id, const KroYnAuthorizationCode* code) {
-  return SetItems(request_id, code);
+  return WithItem<KroYnAuthorizationCode>(request_id, code, [&](auto& item) { item = *code; });
 }

@@ -1,5 +1,5 @@
-// The requests by their ids. One lock covers the list and all that its requests hold: nothing waits
-// under it, and the end of the list can't come between a look-up and the use of what it found.
+// The requests by their ids. One lock covers the list and all that its requests hold. Nothing waits
+// under it, and the end of the list can't come between a look-up and the use of what it has found.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ struct Request {
     return aborted ? KRO_YN_MANAGER_ERROR_ABORTED : outcome;
   }
   int32_t Attach(int32_t its_code, std::unique_ptr<KroYnManagerCoreResult> its_result);
-  // Null unless that is the kind of its result.
+  // Returns null unless the request has a result of that type.
   KroYnManagerCoreResultLoginRequest* login_result() const;
 
   int32_t user_id = -1;
@@ -102,7 +102,7 @@ int32_t GetField(int32_t id, auto Request::*field, int32_t* value) {
   });
 }
 
-// 1 or 0, also when there is no such request.
+// Returns 1 if the field is set, and 0 if it is not or there is no such request.
 int32_t HasField(int32_t id, auto Request::*field) {
   return WithRequest(id, [&](Request& request) { return request.*field ? 1 : 0; }) == 1;
 }

@@ -2,8 +2,8 @@
 // at first, and an item is asked for by its C++ type:
 //
 //   auto result = KroYnManager::NewResult<KroYnManagerCoreResultUpdateAccessToken>();
-//   result->Get<KroYnAccessToken>() = cached;     // the type is known to carry one
-//   any_result.CopyTo(access_token);              // if it carries one, and the pointer is not null
+//   result->Get<KroYnManager::Grant>() = cached;  // the type is known to carry one
+//   any_result.CopyTo(grant);                     // if it carries one, and the pointer is not null
 //
 // A result has no lock: it is its maker's until it is attached, and the request list's afterwards.
 #pragma once
@@ -11,9 +11,8 @@
 #include <cstdint>
 #include <memory>
 
-#include "yn/auth/account_info.h"
-#include "yn/auth/tokens.h"
 #include "yn/ynext/memory/object.h"
+#include "yn_manager/data/grant.h"
 #include "yn_manager/data/memory.h"
 #include "yn_manager/data/records.h"
 
@@ -47,11 +46,6 @@ struct Marked {
 using SsoToken = Marked<KroYnSsoToken>;
 using RefreshToken = Marked<KroYnAccessToken>;
 using Email = Marked<KroYnLoginId>;
-
-struct Ticket {
-  uint32_t size;
-  uint8_t bytes[KRO_YN_MANAGER_TICKET_CAPACITY];
-};
 
 struct Location {
   kro::yn::Buffer text;
@@ -87,8 +81,7 @@ class KroYnManagerCoreResult : public kro::yn::Object {
   // Those of the items that the result has and the caller asks for.
   template <typename... Items>
   void CopyTo(Items*... outputs) {
-    ((outputs != nullptr && Find<Items>() != nullptr ? void(*outputs = *Find<Items>()) : void()),
-     ...);
+    (CopyItem(outputs), ...);
   }
 
   const KroYnManagerCoreResultType type;
@@ -96,6 +89,13 @@ class KroYnManagerCoreResult : public kro::yn::Object {
 
  protected:
   explicit KroYnManagerCoreResult(KroYnManagerCoreResultType its_type) : type(its_type) {}
+
+ private:
+  template <typename Item>
+  void CopyItem(Item* output) {
+    const Item* const item = output == nullptr ? nullptr : Find<Item>();
+    if (item != nullptr) *output = *item;
+  }
 };
 
 namespace KroYnManager {
@@ -117,49 +117,38 @@ class ResultOf final : public KroYnManagerCoreResult, public Carries<Items>... {
   }
 };
 
-// The tokens and the account that one grant brings, and more.
-template <KroYnManagerCoreResultType kType, typename... More>
-using AccountResult = ResultOf<kType, KroYnAccessToken, KroYnIdToken, KroYnFixedAccountInfo,
-                               KroYnVariableAccountInfo, KroYnParentalControlInfo, More...>;
-
 // In the manager's heap; null when that is full.
 template <typename Result>
 std::unique_ptr<Result> NewResult() {
   return std::unique_ptr<Result>(new (Allocator()) Result);
 }
 
-}  // namespace KroYnManager
+using KroYnManagerCoreResultBind = ResultOf<KRO_YN_MANAGER_CORE_RESULT_BIND, Grant, SsoToken>;
+using KroYnManagerCoreResultUpdateAccessToken =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_UPDATE_ACCESS_TOKEN, Grant, RefreshToken>;
+using KroYnManagerCoreResultUpdateAccessTokenAndTicket =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_UPDATE_ACCESS_TOKEN_AND_TICKET, Grant, Ticket>;
+using KroYnManagerCoreResultUpdateTicket =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_UPDATE_TICKET, Ticket>;
+using KroYnManagerCoreResultValidateCredential =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_VALIDATE_CREDENTIAL, Grant, SsoToken, RefreshToken>;
+using KroYnManagerCoreResultValidateQrCodeSession =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_VALIDATE_QR_CODE_SESSION, Grant, SsoToken, RefreshToken>;
+using KroYnManagerCoreResultCheckSignin =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_CHECK_SIGNIN, Grant, RefreshToken>;
+using KroYnManagerCoreResultGetAuthorizationCode =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_GET_AUTHORIZATION_CODE, KroYnAuthorizationCode>;
+using KroYnManagerCoreResultGetAuthorizationCodeRedirect =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_GET_AUTHORIZATION_CODE_REDIRECT, Location>;
+using KroYnManagerCoreResultGetAppAccessToken =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_GET_APP_ACCESS_TOKEN, Grant>;
+using KroYnManagerCoreResultCheckSystemUpdate =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_CHECK_SYSTEM_UPDATE, SystemUpdate>;
+using KroYnManagerCoreResultCheckTitlePatch =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_CHECK_TITLE_PATCH, TitlePatch>;
+using KroYnManagerCoreResultPfAuth = ResultOf<KRO_YN_MANAGER_CORE_RESULT_PF_AUTH>;
+using KroYnManagerCoreResultLoginRequest =
+    ResultOf<KRO_YN_MANAGER_CORE_RESULT_LOGIN_REQUEST, Grant, SsoToken, KroYnAuthorizationCode,
+             RefreshToken, Email>;
 
-// clang-format off
-using KroYnManagerCoreResultBind = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_BIND, KroYnManager::SsoToken>;
-using KroYnManagerCoreResultUpdateAccessToken = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_UPDATE_ACCESS_TOKEN, KroYnManager::RefreshToken>;
-using KroYnManagerCoreResultUpdateAccessTokenAndTicket = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_UPDATE_ACCESS_TOKEN_AND_TICKET, KroYnManager::Ticket>;
-using KroYnManagerCoreResultUpdateTicket = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_UPDATE_TICKET, KroYnManager::Ticket>;
-using KroYnManagerCoreResultValidateCredential = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_VALIDATE_CREDENTIAL, KroYnManager::SsoToken,
-    KroYnManager::RefreshToken>;
-using KroYnManagerCoreResultValidateQrCodeSession = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_VALIDATE_QR_CODE_SESSION, KroYnManager::SsoToken,
-    KroYnManager::RefreshToken>;
-using KroYnManagerCoreResultCheckSignin = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_CHECK_SIGNIN, KroYnManager::RefreshToken>;
-using KroYnManagerCoreResultGetAuthorizationCode = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_GET_AUTHORIZATION_CODE, KroYnAuthorizationCode>;
-using KroYnManagerCoreResultGetAuthorizationCodeRedirect = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_GET_AUTHORIZATION_CODE_REDIRECT, KroYnManager::Location>;
-using KroYnManagerCoreResultGetAppAccessToken = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_GET_APP_ACCESS_TOKEN, KroYnAccessToken, KroYnIdToken>;
-using KroYnManagerCoreResultCheckSystemUpdate = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_CHECK_SYSTEM_UPDATE, KroYnManager::SystemUpdate>;
-using KroYnManagerCoreResultCheckTitlePatch = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_CHECK_TITLE_PATCH, KroYnManager::TitlePatch>;
-using KroYnManagerCoreResultPfAuth = KroYnManager::ResultOf<
-    KRO_YN_MANAGER_CORE_RESULT_PF_AUTH>;
-using KroYnManagerCoreResultLoginRequest = KroYnManager::AccountResult<
-    KRO_YN_MANAGER_CORE_RESULT_LOGIN_REQUEST, KroYnManager::SsoToken, KroYnAuthorizationCode,
-    KroYnManager::RefreshToken, KroYnManager::Email>;
-// clang-format on
+}  // namespace KroYnManager

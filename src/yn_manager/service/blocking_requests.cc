@@ -47,10 +47,6 @@ void BlockingRequestMgr::Term() {
   });
 }
 
-void BlockingRequestMgr::Wake(int32_t, int32_t, void* request) {
-  static_cast<Request*>(request)->completion.Set(kCompleted);
-}
-
 int32_t BlockingRequestMgr::BeginRequest(int32_t request_id, Request** found) {
   base::Lock hold(mutex_);
   Request* const request = Find(request_id);
@@ -62,11 +58,6 @@ int32_t BlockingRequestMgr::BeginRequest(int32_t request_id, Request** found) {
   kroYnManagerCoreRequestClearUsedFlag(request_id);
   *found = request;
   return 0;
-}
-
-void BlockingRequestMgr::WaitRequest(Request& request) {
-  request.completion.Wait(kCompleted);
-  request.completion.Take(kCompleted);
 }
 
 void BlockingRequestMgr::EndRequest(Request& request) {
@@ -109,6 +100,17 @@ void BlockingRequestMgr::FreeIfDone(Request& request) {
   request.id = 0;
   request.deleted = false;
   if (ended_) freed_.NotifyAll();
+}
+
+RequestCallback BlockingCall::callback() const {
+  const auto wake = [](int32_t, int32_t, void* completion) {
+    static_cast<frame::EventFlag*>(completion)->Set(kCompleted);
+  };
+  return {wake, &request_->completion};
+}
+
+void BlockingCall::Wait() const {
+  while (request_->completion.Take(kCompleted) == 0) request_->completion.Wait(kCompleted);
 }
 
 }  // namespace KroYnManager

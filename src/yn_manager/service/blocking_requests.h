@@ -1,12 +1,11 @@
 // The request ids of the interface, and the wait that makes one blocking call of an operation's
-// beginning and its end. Safe from any thread; none of the manager's locks is held.
+// beginning and its end. All calls are safe from any thread that holds none of the manager's locks.
 #pragma once
 
 #include <array>
 #include <cstdint>
 
 #include "base/mutex.h"
-#include "base/scope_exit.h"
 #include "common_lib/frame/event_flag.h"
 #include "platform/wait.h"
 #include "yn_manager/service/workers/worker_pool.h"
@@ -21,38 +20,26 @@ class BlockingRequestMgr {
   int32_t DeleteRequest(int32_t request_id);
   int32_t AbortRequest(int32_t request_id);
 
-  // Calls `begin(callback)`; if that accepts, waits for the callback and calls `end(&outcome)`.
-  // Returns the first failure, or the outcome.
-  int32_t Call(int32_t request_id, auto begin, auto end) {
-    Request* request = nullptr;
-    if (const int32_t result = BeginRequest(request_id, &request); result < 0) return result;
-    base::ScopeExit end_request([&] { EndRequest(*request); });
-    if (const int32_t result = begin(RequestCallback{Wake, request}); result < 0) return result;
-    WaitRequest(*request);
-    int32_t outcome = 0;
-    const int32_t result = end(&outcome);
-    return result < 0 ? result : outcome;
-  }
-
-  // Deletes every id and waits until the calls on them have returned. No more are given out.
+  // Deletes every id, and waits until the calls on them have returned. No id is given out
+  // afterwards.
   void Term();
 
  private:
-  // All but `completion` is guarded by `mutex_`.
+  friend class BlockingCall;
+
+  // `mutex_` guards all of it but `completion`.
   struct Request {
-    int32_t id = 0;  // 0: the place is free
+    int32_t id = 0;  // 0 if the place is free
     bool in_call = false;
     bool deleted = false;
-    // The call and those who abort it. They keep a deleted id from being given out again: it would
-    // be aborted in this one's place.
+    // How many threads use the id: the one that makes the call, and those that abort it. Until the
+    // last has finished, a deleted id is not given out again, since an abort would hit its next
+    // owner.
     int holders = 0;
     frame::EventFlag completion;
   };
 
-  static void Wake(int32_t request_id, int32_t outcome, void* request);
-
   int32_t BeginRequest(int32_t request_id, Request** request) EXCLUDES(mutex_);
-  static void WaitRequest(Request& request);
   void EndRequest(Request& request) EXCLUDES(mutex_);
 
   Request* Find(int32_t request_id) REQUIRES(mutex_);
@@ -65,6 +52,30 @@ class BlockingRequestMgr {
   platform::Condition freed_;
   bool ended_ GUARDED_BY(mutex_) = false;
   std::array<Request, 64> requests_ GUARDED_BY(mutex_);
+};
+
+// A blocking call, from its beginning to its end. No other one can use the request id meanwhile.
+class [[nodiscard]] BlockingCall {
+ public:
+  BlockingCall(BlockingRequestMgr& requests, int32_t request_id)
+      : requests_(requests), error_(requests.BeginRequest(request_id, &request_)) {}
+  ~BlockingCall() {
+    if (request_ != nullptr) requests_.EndRequest(*request_);
+  }
+  BlockingCall(const BlockingCall&) = delete;
+  BlockingCall& operator=(const BlockingCall&) = delete;
+
+  explicit operator bool() const { return error_ == 0; }
+  int32_t error() const { return error_; }
+
+  // Returns the callback by which the operation ends the wait.
+  RequestCallback callback() const;
+  void Wait() const;
+
+ private:
+  BlockingRequestMgr& requests_;
+  BlockingRequestMgr::Request* request_ = nullptr;
+  const int32_t error_;
 };
 
 }  // namespace KroYnManager

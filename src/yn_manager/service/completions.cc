@@ -28,17 +28,15 @@ int32_t StoreOwnGrant(UserContext& user, int32_t request_id, auto getter, bool m
   int32_t result = _kroYnManagerRequestIsReturnCache(request_id, &from_cache);
   if (result < 0 || from_cache != 0) return result;
   Grant grant = {};
-  bool has_refresh_token = false;
-  KroYnAccessToken refresh_token = {};
-  result = Read(getter, request_id, &grant.access_token, &grant.id_token, &grant.fixed,
-                &grant.variable, &grant.parental, &has_refresh_token, &refresh_token);
+  RefreshToken refresh_token = {};
+  result = Read(getter, request_id, &grant, &refresh_token);
   if (result < 0) return result;
   if (must_be_named && !NamesAnAccount(grant.fixed)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   result = user.data().CheckAccountId(grant.fixed.account_id);
   if (result >= 0) result = user.StoreGrant(grant);
-  if (result < 0 || !has_refresh_token) return result;
-  result = kroYnAuthTokenCheckAccessToken(refresh_token.text);
-  return result < 0 ? result : user.data().SetRefreshToken(refresh_token);
+  if (result < 0 || !refresh_token.is_set) return result;
+  result = kroYnAuthTokenCheckAccessToken(refresh_token.value.text);
+  return result < 0 ? result : user.data().SetRefreshToken(refresh_token.value);
 }
 
 int32_t OnAccessTokenDone(UserContext& user, int32_t request_id) {
@@ -59,16 +57,13 @@ int32_t OnTicketDone(UserContext& user, int32_t request_id) {
   int32_t result = 0;
   if (BringsTokenAndTicket(request_id)) {
     Grant grant = {};
-    result =
-        Read(kroYnManagerCoreUpdateAccessTokenAndTicketGetResult, request_id, &grant.access_token,
-             &grant.id_token, &grant.fixed, &grant.variable, &grant.parental, 0, nullptr, nullptr);
+    result = Read(kroYnManagerCoreUpdateAccessTokenAndTicketGetResult, request_id, &grant, nullptr);
     if (result >= 0) result = user.StoreGrant(grant);
   }
-  char ticket[KRO_YN_MANAGER_TICKET_CAPACITY];
-  uint32_t size = 0;
-  if (result >= 0) result = Read(ReadTicket, request_id, sizeof(ticket), &size, ticket);
+  Ticket ticket = {};
+  if (result >= 0) result = Read(ReadTicket, request_id, &ticket);
   if (result < 0) return result;
-  return size == 0 ? KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT : user.data().SetTicket({ticket, size});
+  return ticket.size == 0 ? KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT : user.data().SetTicket(ticket);
 }
 
 int32_t OnAuthorizationCodeDone(UserContext&, int32_t request_id) {
@@ -78,11 +73,11 @@ int32_t OnAuthorizationCodeDone(UserContext&, int32_t request_id) {
 }
 
 int32_t OnCredentialDone(UserContext& user, int32_t request_id) {
-  KroYnSsoToken sso_token = {};
-  KroYnFixedAccountInfo account = {};
-  const int32_t result = Read(kroYnManagerCoreValidateCredentialGetResult, request_id, &sso_token,
-                              nullptr, nullptr, &account, nullptr, nullptr, nullptr, nullptr);
-  return result < 0 ? result : SigninByData(user, sso_token, account);
+  SsoToken sso_token = {};
+  Grant grant = {};
+  const int32_t result =
+      Read(kroYnManagerCoreValidateCredentialGetResult, request_id, &sso_token, &grant, nullptr);
+  return result < 0 ? result : SigninByData(user, sso_token.value, grant.fixed);
 }
 
 }  // namespace
@@ -108,17 +103,14 @@ int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t requ
 }
 
 int32_t ReadGrant(int32_t request_id, Grant& grant) {
-  return Read(kroYnManagerCoreUpdateAccessTokenResult, request_id, &grant.access_token,
-              &grant.id_token, &grant.fixed, &grant.variable, &grant.parental, nullptr, nullptr);
+  return Read(kroYnManagerCoreUpdateAccessTokenResult, request_id, &grant, nullptr);
 }
 
-int32_t ReadTicket(int32_t request_id, int32_t* outcome, uint32_t capacity, uint32_t* size,
-                   char* buffer) {
-  if (!BringsTokenAndTicket(request_id)) {
-    return kroYnManagerCoreUpdateTicketGetResult(request_id, outcome, capacity, size, buffer);
-  }
-  return kroYnManagerCoreUpdateAccessTokenAndTicketGetResult(
-      request_id, outcome, nullptr, nullptr, nullptr, nullptr, nullptr, capacity, size, buffer);
+int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket) {
+  return BringsTokenAndTicket(request_id)
+             ? kroYnManagerCoreUpdateAccessTokenAndTicketGetResult(request_id, outcome, nullptr,
+                                                                   ticket)
+             : kroYnManagerCoreUpdateTicketGetResult(request_id, outcome, ticket);
 }
 
 int32_t SigninByData(UserContext& user, const KroYnSsoToken& sso_token,
@@ -131,16 +123,14 @@ int32_t SigninByData(UserContext& user, const KroYnSsoToken& sso_token,
 }
 
 int32_t BindCompleted(UserContext& user, int32_t request_id) {
-  KroYnFixedAccountInfo account = {};
-  const int32_t result =
-      _kroYnManagerRequestIsLoginRequest(request_id)
-          ? _kroYnManagerRequestGetAccountInfo(request_id, &account, nullptr, nullptr)
-          : Read(kroYnManagerCoreBindGetResult, request_id, nullptr, nullptr, nullptr, &account,
-                 nullptr, nullptr);
+  Grant grant = {};
+  const int32_t result = _kroYnManagerRequestIsLoginRequest(request_id)
+                             ? _kroYnManagerRequestGetAccountInfo(request_id, &grant)
+                             : Read(kroYnManagerCoreBindGetResult, request_id, nullptr, &grant);
   if (result < 0) return AsRejection(result);
-  if (account.account_id == 0) return KRO_YN_MANAGER_ERROR_NO_ACCOUNT_ID;
-  if (!NamesAnAccount(account)) return KRO_YN_MANAGER_ERROR_NO_ONLINE_ID;
-  return user.data().BindAccount(account.account_id);
+  if (grant.fixed.account_id == 0) return KRO_YN_MANAGER_ERROR_NO_ACCOUNT_ID;
+  if (!NamesAnAccount(grant.fixed)) return KRO_YN_MANAGER_ERROR_NO_ONLINE_ID;
+  return user.data().BindAccount(grant.fixed.account_id);
 }
 
 }  // namespace KroYnManager

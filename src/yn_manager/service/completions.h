@@ -1,5 +1,5 @@
-// What becomes of a server's answer once a user's command has run: the steps that store it in the
-// user's cache. They run under the login service's lock.
+// What becomes of a server's answer when a user's command has run: it is stored in the user's
+// cache, under the login service's lock.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +9,13 @@
 namespace KroYnManager {
 
 struct CommandType {
-  // After a run that has succeeded; returns the outcome. Null: there is nothing to store.
+  // Stores the answer of a run that has succeeded, and returns the outcome. Null if there is
+  // nothing to store.
   int32_t (*complete)(UserContext& user, int32_t request_id) = nullptr;
-  // A refusal by the server signs the user out.
+  // Whether a refusal by the server signs the user out.
   bool may_sign_out = false;
-  // It offers a password. "Invalid grant" then means a wrong one, and says nothing of the user.
+  // Whether the command offers a password. The refusal "invalid grant" then means a wrong password,
+  // and says nothing of the user.
   bool signs_in = false;
 };
 
@@ -27,22 +29,24 @@ extern const CommandType kCheckSigninCommand;
 extern const CommandType kBindCommand;
 extern const CommandType kPlainCommand;
 
-// The outcome of a command that has ended with `result`. `user` is null for a system command.
+// Returns the outcome of a command that has ended with `result`. `user` is null for a command of no
+// user.
 int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t request_id,
                         int32_t result);
 
-// Reads what a token exchange has left in the request; its failure is returned.
+// Reads what a token exchange has left in the request, or returns why the exchange has failed.
 int32_t ReadGrant(int32_t request_id, Grant& grant);
 
-// A getter for the ticket of either kind of ticket exchange.
-int32_t ReadTicket(int32_t request_id, int32_t* outcome, uint32_t capacity, uint32_t* size,
-                   char* buffer);
+// Reads the ticket, whether or not its exchange has brought tokens too.
+int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket);
 
-// Signs the user in with an account that a server has vouched for. It can only fail (user_data.h).
+// Tries to sign the user in with an account that a server has vouched for. It always fails, because
+// the account can't be stored (user_data.h).
 int32_t SigninByData(UserContext& user, const KroYnSsoToken& sso_token,
                      const KroYnFixedAccountInfo& account);
 
-// Gives the user the account of a login request or of a bind. It can only fail, too.
+// Tries to give the user the account of a login request or of a bind. It always fails for the same
+// reason.
 int32_t BindCompleted(UserContext& user, int32_t request_id);
 
 }  // namespace KroYnManager

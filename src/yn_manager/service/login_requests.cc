@@ -22,32 +22,33 @@ int32_t BeginForAnybody(const Operation& operation, auto queue) {
   int32_t user_id = kNoUser;
   const int32_t result = GetUserOfLoginRequest(operation.request_id, user_id);
   if (result < 0) return result;
-  if (user_id == kNoUser) return operation.login.Delivered(queue(kNoUser), LoginSvc::kAlways);
-  return operation.Begin(user_id, Gate::kAnybody, [&](UserContext&) { return queue(user_id); });
+  if (user_id == kNoUser) return operation.login.Delivered(queue(kNoUser));
+  const UserCall user = operation.FindUser(user_id, Gate::kAnybody);
+  return user ? queue(user_id) : user.error();
 }
 
 // Not into an account of another environment.
 int32_t BeginSignin(const Operation& operation, int32_t user_id, Gate gate, const CommandType& type,
                     auto run) {
-  return operation.Begin(user_id, gate, [&](UserContext& user) {
-    const int32_t result = user.data().CanSignin();
-    return result < 0 ? result : operation.Queue(user_id, type, run);
-  });
+  const UserCall user = operation.FindUser(user_id, gate);
+  const int32_t result = user ? user->data().CanSignin() : user.error();
+  return result < 0 ? result : operation.Queue(user_id, type, run);
 }
 
 auto ValidateCredential(const KroYnLoginId& login_id, const KroYnPassword& password) {
-  return [=](int32_t id) {
+  return [=](const Job& job) {
     uint64_t account_id;
-    return kroYnManagerCoreValidateCredential(id, &login_id, &password, &account_id);
+    return kroYnManagerCoreValidateCredential(job.request_id, &login_id, &password, &account_id);
   };
 }
 
-int32_t RunCheckSignin(LoginSvc& login, int32_t user_id, int32_t request_id) {
-  const int32_t cached = login.WithUser(user_id, Gate::kTokenCached, [](auto&) { return 0; });
+int32_t CheckSignin(const Job& job) {
+  const int32_t cached = UserCall(job.login, job.user_id, Gate::kTokenCached).error();
   if (cached == KRO_YN_MANAGER_ERROR_USER_NOT_FOUND) return cached;
-  _kroYnManagerRequestSetReturnCache(request_id, cached == 0);
-  if (cached == 0) return kroYnManagerCoreSetResultCode(request_id, 0);
-  return kroYnManagerCoreCheckSignin(request_id, &kNoSsoToken, !login.IsValidRefreshToken(user_id));
+  _kroYnManagerRequestSetReturnCache(job.request_id, cached == 0);
+  if (cached == 0) return kroYnManagerCoreSetResultCode(job.request_id, 0);
+  return kroYnManagerCoreCheckSignin(job.request_id, &kNoSsoToken,
+                                     !job.login.IsValidRefreshToken(job.user_id));
 }
 
 // The End of an operation that leaves its output in the login request's own fields.
@@ -65,11 +66,12 @@ int32_t CreateLoginRequest(LoginSvc& login, int32_t user_id) {
   if (id < 0) return id;
   int32_t result = AttachResult<KroYnManagerCoreResultLoginRequest>(id);
   if (result >= 0 && user_id != kNoUser) {
-    result = login.WithUser(user_id, Gate::kAnybody, [](UserContext& user) {
-      if (user.Pass(Gate::kSignedInOrTemporarilyOut) < 0) return 0;
-      user.MarkSsoTokenMissing();
-      return KRO_YN_MANAGER_ERROR_SIGNED_OUT;
-    });
+    const UserCall user(login, user_id);
+    result = user.error();
+    if (user && user->Pass(Gate::kSignedInOrTemporarilyOut) == 0) {
+      user->MarkSsoTokenMissing();
+      result = KRO_YN_MANAGER_ERROR_SIGNED_OUT;
+    }
   }
   if (result < 0) kroYnManagerCoreDeleteRequest(id);
   return result < 0 ? result : id;
@@ -80,31 +82,29 @@ int32_t LoginAddJsonInfo(LoginSvc& login, int32_t request_id, const char* sso_co
   if (sso_cookie == nullptr || user_info == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   const bool has_cookie = sso_cookie[0] != '\0';
   KroYnSsoToken token = {};
-  KroYnFixedAccountInfo fixed = {};
-  KroYnVariableAccountInfo variable = {};
-  KroYnParentalControlInfo parental = {};
+  Grant grant = {};
   int32_t user_id = kNoUser;
   int32_t result = has_cookie ? kroYnAuthCoreParseSsoCookie(sso_cookie, kTextLimit, &token) : 0;
   if (result >= 0) {
-    result = kroYnAuthCoreParseJsonUserInfo(user_info, kTextLimit, &fixed, &variable, &parental);
+    result = kroYnAuthCoreParseJsonUserInfo(user_info, kTextLimit, &grant.fixed, &grant.variable,
+                                            &grant.parental);
   }
   if (result >= 0) result = GetUserOfLoginRequest(request_id, user_id);
   if (result >= 0 && has_cookie) result = _kroYnManagerRequestSetSsoToken(request_id, &token);
-  if (result >= 0) {
-    result = _kroYnManagerRequestSetAccountInfo(request_id, &fixed, &variable, &parental);
-  }
-  if (result < 0 || user_id == kNoUser) return login.Delivered(result, LoginSvc::kOnSuccess);
-  const auto sign_in = [&](UserContext& user) {
-    int32_t ready = _kroYnManagerRequestGetSsoToken(request_id, &token);
-    if (ready >= 0) ready = user.Pass(Gate::kSignedUp);
-    return ready < 0 ? ready : SigninByData(user, token, fixed);
-  };
-  return login.WithUser(user_id, Gate::kAnybody, sign_in, LoginSvc::kAlways);
+  if (result >= 0) result = _kroYnManagerRequestSetAccountInfo(request_id, &grant);
+  if (result < 0) return result;
+  if (user_id == kNoUser) return login.Delivered(result);
+  const UserCall user(login, user_id, Gate::kAnybody, LoginSvc::kAlways);
+  if (!user) return user.error();
+  result = _kroYnManagerRequestGetSsoToken(request_id, &token);
+  if (result >= 0) result = user->Pass(Gate::kSignedUp);
+  return result < 0 ? result : SigninByData(*user, token, grant.fixed);
 }
 
 int32_t LoginBind(LoginSvc& login, int32_t request_id, int32_t user_id) {
-  return login.WithNewUser(user_id,
-                           [&](UserContext& user) { return BindCompleted(user, request_id); });
+  if (const int32_t result = login.AddUser(user_id); result < 0) return result;
+  const UserCall user(login, user_id);
+  return user ? BindCompleted(*user, request_id) : user.error();
 }
 
 int32_t LoginGetEmail(int32_t request_id, KroYnLoginId& login_id) {
@@ -112,11 +112,11 @@ int32_t LoginGetEmail(int32_t request_id, KroYnLoginId& login_id) {
 }
 
 int32_t LoginGetAccountInfo(int32_t request_id, uint64_t* account_id, KroYnOnlineId* online_id) {
-  KroYnFixedAccountInfo account = {};
-  const int32_t result = _kroYnManagerRequestGetAccountInfo(request_id, &account, nullptr, nullptr);
+  Grant grant = {};
+  const int32_t result = _kroYnManagerRequestGetAccountInfo(request_id, &grant);
   if (result < 0) return result;
-  if (account_id != nullptr) *account_id = account.account_id;
-  if (online_id != nullptr) *online_id = account.yn_id.handle;
+  if (account_id != nullptr) *account_id = grant.fixed.account_id;
+  if (online_id != nullptr) *online_id = grant.fixed.yn_id.handle;
   return result;
 }
 
@@ -144,26 +144,23 @@ int32_t BeginLoginValidateCredential(const Operation& operation, const KroYnLogi
     return BeginSignin(operation, user_id, Gate::kSignedUp, kCredentialCommand,
                        ValidateCredential(login_id, password));
   }
-  const auto bind = [=](int32_t id) {
+  const auto bind = [=](const Job& job) {
     uint64_t account_id;
-    return kroYnManagerCoreBind(id, nullptr, &login_id, &password, &account_id);
+    return kroYnManagerCoreBind(job.request_id, nullptr, &login_id, &password, &account_id);
   };
-  return operation.login.Delivered(operation.Queue(kNoUser, kBindCommand, bind), LoginSvc::kAlways);
+  return operation.login.Delivered(operation.Queue(kNoUser, kBindCommand, bind));
 }
 
 int32_t BeginLoginCheckSignin(const Operation& operation) {
   int32_t user_id = kNoUser;
   const int32_t result = GetUserOfLoginRequest(operation.request_id, user_id);
   if (result < 0) return result;
-  return operation.Begin(user_id, Gate::kSignedInOrTemporarilyOut, [&](UserContext& user) {
-    if (user.Pass(Gate::kTokenCached) == 0) {
-      return operation.AnswerAtOnce(kroYnManagerCoreSetResultCode(operation.request_id, 0));
-    }
-    return operation.Queue(user_id, kCheckSigninCommand,
-                           [&login = operation.login, user_id](int32_t id) {
-                             return RunCheckSignin(login, user_id, id);
-                           });
-  });
+  const UserCall user = operation.FindUser(user_id, Gate::kSignedInOrTemporarilyOut);
+  if (!user) return user.error();
+  if (user->Pass(Gate::kTokenCached) == 0) {
+    return operation.AnswerAtOnce(kroYnManagerCoreSetResultCode(operation.request_id, 0));
+  }
+  return operation.Queue(user_id, kCheckSigninCommand, CheckSignin);
 }
 
 int32_t BeginLoginGetWebAccessToken(const Operation& operation) {
@@ -171,11 +168,11 @@ int32_t BeginLoginGetWebAccessToken(const Operation& operation) {
     KroYnSsoToken sso_token;
     const int32_t result = _kroYnManagerRequestGetSsoToken(operation.request_id, &sso_token);
     if (result < 0) return result;
-    return operation.Queue(user_id, kPlainCommand, [sso_token](int32_t id) {
+    return operation.Queue(user_id, kPlainCommand, [sso_token](const Job& job) {
       char scopes[KRO_YN_MANAGER_SCOPE_LIST_SIZE];
       kroYnManagerUtilGetHulScopeList(scopes, sizeof(scopes));
-      return kroYnManagerCoreGetAppAccessTokenByClientId(id, &sso_token, &kSystemClientId,
-                                                         kConsoleRedirectUri, scopes);
+      return kroYnManagerCoreGetAppAccessTokenByClientId(
+          job.request_id, &sso_token, &kSystemClientId, kConsoleRedirectUri, scopes);
     });
   });
 }
@@ -189,9 +186,9 @@ int32_t BeginLoginGetAuthorizationCode(const Operation& operation, const KroYnCl
 
 int32_t BeginValidateQrCodeSession(const Operation& operation, int32_t user_id,
                                    const KroYnQrCodeSession& session) {
-  return BeginSignin(operation, user_id, Gate::kSignedUp, kCredentialCommand, [=](int32_t id) {
+  return BeginSignin(operation, user_id, Gate::kSignedUp, kCredentialCommand, [=](const Job& job) {
     uint64_t account_id;
-    return kroYnManagerCoreValidateQrCodeSession(id, &session, &account_id);
+    return kroYnManagerCoreValidateQrCodeSession(job.request_id, &session, &account_id);
   });
 }
 
@@ -201,11 +198,9 @@ int32_t BeginRevalidatePassword(const Operation& operation, int32_t user_id,
                      ValidateCredential(login_id, password));
 }
 
-int32_t EndLoginGetWebAccessToken(const Operation& operation, int32_t* outcome,
-                                  KroYnAccessToken* token) {
-  return EndWithField(operation, outcome, [&](int32_t id) {
-    return _kroYnManagerRequestGetAccessToken(id, token, nullptr);
-  });
+int32_t EndLoginGetWebAccessToken(const Operation& operation, int32_t* outcome, Grant* grant) {
+  return EndWithField(operation, outcome,
+                      [&](int32_t id) { return _kroYnManagerRequestGetAccountInfo(id, grant); });
 }
 
 int32_t EndLoginGetAuthorizationCode(const Operation& operation, int32_t* outcome,

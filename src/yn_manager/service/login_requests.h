@@ -2,8 +2,8 @@
 // can talk to the servers, but keeps neither a single-sign-on token nor a new account
 // (user_data_store.h). What would store one ends with KRO_YN_MANAGER_ERROR_INTERNAL.
 //
-// A login request collects an account for a user, or for kNoUser, until LoginBind hands it over. It
-// goes with LoginSvc::DeleteRequest. Begin and End: as in operations.h.
+// A login request collects an account for a user, or for kNoUser, until LoginBind hands it over.
+// LoginSvc::DeleteRequest deletes it. operations.h says how a Begin and its End go together.
 #pragma once
 
 #include <cstdint>
@@ -17,24 +17,27 @@ struct KroYnManagerJsonUserInfo {
 
 namespace KroYnManager {
 
-// Returns its id. A user who is not signed out already is then, for lack of a single-sign-on token,
-// and there is no request.
+// Returns the id of a new login request. A user who is signed in has no single-sign-on token to go
+// with the request: that user is signed out, and there is no request.
 int32_t CreateLoginRequest(LoginSvc& login, int32_t user_id);
 
-// What the server's sign-in pages have answered. An empty cookie leaves the request's token.
+// Stores what the server's sign-in pages have answered. An empty cookie leaves the request's token
+// as it is.
 int32_t LoginAddJsonInfo(LoginSvc& login, int32_t request_id, const char* sso_cookie,
                          const char* user_info);
-// Adds the user if need be. Also takes the request of a bind that has ended.
+// Hands the account over to the user, who is added if need be. The request may also be that of a
+// bind that has ended.
 int32_t LoginBind(LoginSvc& login, int32_t request_id, int32_t user_id);
 
 int32_t LoginGetEmail(int32_t request_id, KroYnLoginId& login_id);
-// Either output may be null.
+// Gives what has been collected of the account. Either output may be null.
 int32_t LoginGetAccountInfo(int32_t request_id, uint64_t* account_id, KroYnOnlineId* online_id);
 
 int32_t ParseJsonUserInfo(const char* user_info, KroYnManagerJsonUserInfo& info);
 int32_t ParseIdToken(const char* id_token, KroYnIdTokenInfo& info);
 
-// On a login request; any other is an invalid argument.
+// ---- Operations on a login request. Any other request is an invalid argument.
+
 int32_t BeginLoginValidateCredential(const Operation& operation, const KroYnLoginId& login_id,
                                      const KroYnPassword& password);
 int32_t BeginLoginCheckSignin(const Operation& operation);
@@ -42,17 +45,17 @@ int32_t BeginLoginGetWebAccessToken(const Operation& operation);
 int32_t BeginLoginGetAuthorizationCode(const Operation& operation, const KroYnClientId& client_id,
                                        const char* redirect_uri, const char* scope);
 
-// On a plain request.
+// ---- Operations on a plain request
+
 int32_t BeginValidateQrCodeSession(const Operation& operation, int32_t user_id,
                                    const KroYnQrCodeSession& session);
 int32_t BeginRevalidatePassword(const Operation& operation, int32_t user_id,
                                 const KroYnLoginId& login_id, const KroYnPassword& password);
 
-int32_t EndLoginGetWebAccessToken(const Operation& operation, int32_t* outcome,
-                                  KroYnAccessToken* token);
+int32_t EndLoginGetWebAccessToken(const Operation& operation, int32_t* outcome, Grant* grant);
 int32_t EndLoginGetAuthorizationCode(const Operation& operation, int32_t* outcome,
                                      KroYnAuthorizationCode* code);
-// The others have nothing but an outcome.
+// Ends an operation that has nothing but an outcome.
 int32_t EndSignin(const Operation& operation, int32_t* outcome);
 inline constexpr auto& EndLoginValidateCredential = EndSignin;
 inline constexpr auto& EndLoginCheckSignin = EndSignin;

@@ -35,17 +35,22 @@ void Manager::Terminate() {
   callbacks.Term();
   requests.Term();
   workers_.Stop();
-  login.RemoveAllUsers();
-  SetContentRestriction({});
+  login.Term();
+  {
+    base::Lock hold(restrictions_mutex_);
+    restrictions_.reset();
+  }
   if (has_core_) kroYnManagerCoreTerm();
   network_.Close();
   if (has_memory_) _kroYnManagerDestroyMemory(0);
 }
 
-void Manager::SetContentRestriction(std::span<const KroYnAgeRestriction> list) {
+int32_t Manager::SetContentRestriction(std::span<const KroYnAgeRestriction> list) {
   base::Lock hold(restrictions_mutex_);
-  restrictions_ = std::pmr::vector<KroYnAgeRestriction>(Memory());
-  restrictions_.assign(list.begin(), list.end());
+  if (!restrictions_) return KRO_YN_MANAGER_ERROR_NOT_INITIALIZED;
+  restrictions_.emplace(Memory());
+  restrictions_->assign(list.begin(), list.end());
+  return 0;
 }
 
 std::shared_ptr<LoginSvc> LoginSvc::GetInstance() {

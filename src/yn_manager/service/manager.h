@@ -3,7 +3,9 @@
 
 #include <cstdint>
 #include <memory_resource>
+#include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "common_lib/frame/instance.h"
@@ -19,8 +21,9 @@ class Manager {
   int32_t Start();
   void Terminate();
 
-  // Throws std::bad_alloc, and then holds none.
-  void SetContentRestriction(std::span<const KroYnAgeRestriction> list);
+  // Keeps a copy of the list, in place of the last one. Without memory it throws std::bad_alloc and
+  // keeps none. After the manager's end it refuses the list.
+  int32_t SetContentRestriction(std::span<const KroYnAgeRestriction> list);
 
  private:
   bool has_memory_ = false;
@@ -28,7 +31,9 @@ class Manager {
   Network network_;
   WorkerThreadPool workers_;
   base::Mutex restrictions_mutex_;
-  std::pmr::vector<KroYnAgeRestriction> restrictions_ GUARDED_BY(restrictions_mutex_){Memory()};
+  // Empty after the end, which takes the heap away from under the list.
+  std::optional<std::pmr::vector<KroYnAgeRestriction>> restrictions_
+      GUARDED_BY(restrictions_mutex_){std::in_place, Memory()};
 
  public:
   HulCbMgr callbacks;

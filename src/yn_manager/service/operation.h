@@ -11,32 +11,41 @@
 
 namespace KroYnManager {
 
+// What a command on a worker is about.
+struct Job {
+  LoginSvc& login;
+  int32_t user_id;
+  int32_t request_id;
+};
+
 // One operation on one request.
 struct Operation {
-  // The frame of a Begin. `work` queues a command or answers at once.
-  int32_t Begin(const auto& user_key, Gate gate, auto work) const {
-    return login.WithUser(user_key, gate, work, LoginSvc::kAlways);
+  // A Begin starts with this. Then it queues a command or answers at once.
+  UserCall FindUser(const auto& key, Gate gate) const {
+    return UserCall(login, key, gate, LoginSvc::kAlways);
   }
 
-  // `run(request_id)` is called on a worker, after the caller's arguments have gone: it captures
+  // Has a worker call `run(job)`. The caller's arguments are gone by then, so `run` captures
   // copies.
   int32_t Queue(int32_t user_id, const CommandType& type, auto run) const {
     return login.Queue({request_id, user_id, callback}, type,
-                       [run, id = request_id] { return run(id); });
+                       [run, job = Job{login, user_id, request_id}] { return run(job); });
   }
 
-  // The cache had the answer, and `stored` is how putting it into the request went.
+  // Ends a Begin for which the cache had the answer. `stored` is the result of putting that into
+  // the request.
   int32_t AnswerAtOnce(int32_t stored) const {
     if (stored >= 0) callback(request_id, 0);
     return std::min(stored, 0);
   }
+  // Does the same for a Begin that has found no user, and so holds no lock.
+  int32_t AnswerForNobody(int32_t stored) const { return login.Delivered(AnswerAtOnce(stored)); }
 
-  // The frame of an End: `getter` reads the outcome, and the outputs if that is a success.
+  // Does all that an End has to do: `getter` reads the outcome and, after a success, the outputs.
   int32_t End(int32_t* outcome, auto getter, auto... outputs) const {
     const int32_t result = getter(request_id, outcome, outputs...);
     if (result < 0) *outcome = result;
-    login.Delivered(*outcome, LoginSvc::kOnSuccess);
-    return result;
+    return *outcome < 0 ? result : login.Delivered(result);
   }
 
   LoginSvc& login;
@@ -44,7 +53,7 @@ struct Operation {
   RequestCallback callback = {};  // only a Begin needs it
 };
 
-// Gives the request a result with these items, as if an exchange had brought them.
+// Gives the request a result with `items`, as if an exchange had brought them.
 template <typename Result, typename... Items>
 int32_t AttachResult(int32_t request_id, const Items&... items) {
   std::unique_ptr<Result> result = NewResult<Result>();
@@ -71,7 +80,8 @@ class Text {
 using UriText = Text<2048>;
 using ScopeText = Text<1024>;
 
-// No user has one here (user_data_store.h); only a login request can.
+// What a user has for a single-sign-on token here. Only a login request can have a real one
+// (user_data_store.h).
 inline constexpr KroYnSsoToken kNoSsoToken = {};
 
 }  // namespace KroYnManager

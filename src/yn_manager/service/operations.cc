@@ -6,150 +6,129 @@ namespace KroYnManager {
 namespace {
 
 int32_t AttachGrant(int32_t request_id, const Grant& grant) {
-  return AttachResult<KroYnManagerCoreResultUpdateAccessToken>(
-      request_id, grant.access_token, grant.id_token, grant.fixed, grant.variable, grant.parental);
-}
-
-int32_t AttachTicket(int32_t request_id, std::span<const char> bytes) {
-  Ticket ticket = {static_cast<uint32_t>(bytes.size()), {}};
-  std::ranges::copy(bytes, ticket.bytes);
-  return AttachResult<KroYnManagerCoreResultUpdateTicket>(request_id, ticket);
-}
-
-KroYnAccessToken RefreshTokenOf(UserContext& user) {
-  const KroYnAccessToken* const token = user.data().refresh_token();
-  return token == nullptr ? KroYnAccessToken{} : *token;
+  return AttachResult<KroYnManagerCoreResultUpdateAccessToken>(request_id, grant);
 }
 
 // A command that has waited behind another of its user finds what that one has fetched.
-bool AnswerFromCache(LoginSvc& login, int32_t user_id, int32_t request_id) {
-  const int32_t result = login.WithUser(user_id, Gate::kTokenCached, [&](UserContext& user) {
-    return AttachGrant(request_id, user.data().grant());
-  });
-  return result >= 0 && _kroYnManagerRequestSetReturnCache(request_id, 1) >= 0;
+bool AnswerFromCache(const Job& job) {
+  const UserCall user(job.login, job.user_id, Gate::kTokenCached);
+  return user && AttachGrant(job.request_id, user->data().grant()) >= 0 &&
+         _kroYnManagerRequestSetReturnCache(job.request_id, 1) >= 0;
 }
 
-int32_t QueueTokenUpdate(LoginSvc& login, const Command::Address& address, UserContext& user) {
-  return login.Queue(address, kAccessTokenCommand,
-                     [id = address.request_id, token = RefreshTokenOf(user)] {
-                       return kroYnManagerCoreUpdateAccessToken(id, &token);
-                     });
+// The refresh token is taken only now: the command before may have lost it.
+int32_t UpdateAccessToken(const Job& job, Gate gate = Gate::kSignedIn) {
+  KroYnAccessToken refresh_token;
+  {
+    const UserCall user(job.login, job.user_id, gate);
+    if (!user) return user.error();
+    refresh_token = *user->data().refresh_token();
+  }
+  return kroYnManagerCoreUpdateAccessToken(job.request_id, &refresh_token);
+}
+
+// With the cached access token, or together with a new one.
+int32_t UpdateTicket(const Job& job) {
+  auto* exchange = kroYnManagerCoreUpdateAccessTokenAndTicket;
+  KroYnAccessToken token;
+  {
+    const UserCall user(job.login, job.user_id, Gate::kSignedIn);
+    if (!user) return user.error();
+    token = *user->data().refresh_token();
+    if (const Grant* grant = user->ValidGrant()) {
+      exchange = kroYnManagerCoreUpdateTicket;
+      token = grant->access_token;
+    }
+  }
+  return exchange(job.request_id, &token);
 }
 
 // The cached access token, or a new one, which is cached too. The request is left unused.
-int32_t ObtainAccessToken(LoginSvc& login, int32_t user_id, int32_t request_id,
-                          const KroYnAccessToken& refresh_token, KroYnAccessToken& token) {
-  const auto copy_cached = [&](UserContext& user) {
-    token = user.data().grant().access_token;
-    return 0;
-  };
-  int32_t result = login.WithUser(user_id, Gate::kTokenCached, copy_cached);
-  if (result >= 0 || result == KRO_YN_MANAGER_ERROR_USER_NOT_FOUND) return result;
+int32_t ObtainAccessToken(const Job& job, KroYnAccessToken& token) {
+  {
+    const UserCall user(job.login, job.user_id, Gate::kTokenCached);
+    if (user) token = user->data().grant().access_token;
+    if (user.error() != KRO_YN_MANAGER_ERROR_NOT_CACHED) return user.error();
+  }
   Grant grant = {};
-  result = kroYnManagerCoreUpdateAccessToken(request_id, &refresh_token);
-  if (result >= 0) result = ReadGrant(request_id, grant);
+  int32_t result = UpdateAccessToken(job);
+  if (result >= 0) result = ReadGrant(job.request_id, grant);
   if (result < 0) return result;
   token = grant.access_token;
-  result = login.WithUser(user_id, Gate::kSignedIn, [&](UserContext& user) {
-    const int32_t same = user.data().CheckAccountId(grant.fixed.account_id);
-    return same < 0 ? same : user.StoreGrant(grant);
-  });
-  return result < 0 ? result : kroYnManagerCoreRequestClearUsedFlag(request_id);
-}
-
-int32_t AnswerForNobody(const Operation& operation, int32_t stored) {
-  return operation.login.Delivered(operation.AnswerAtOnce(stored), LoginSvc::kAlways);
+  const UserCall user(job.login, job.user_id, Gate::kSignedIn);
+  if (!user) return user.error();
+  result = user->data().CheckAccountId(grant.fixed.account_id);
+  if (result >= 0) result = user->StoreGrant(grant);
+  return result < 0 ? result : kroYnManagerCoreRequestClearUsedFlag(job.request_id);
 }
 
 }  // namespace
 
 int32_t BeginGetHulToken(const Operation& operation, const KroYnOnlineId& online_id) {
-  return operation.Begin(online_id, Gate::kSignedIn, [&](UserContext& user) {
-    if (const Grant* grant = user.ValidGrant()) {
-      const bool answered = kroYnManagerCoreRequestIsSetResult(operation.request_id);
-      return operation.AnswerAtOnce(answered ? 0 : AttachGrant(operation.request_id, *grant));
-    }
-    const auto run = [&login = operation.login, user_id = user.user_id(),
-                      token = RefreshTokenOf(user)](int32_t id) {
-      return AnswerFromCache(login, user_id, id) ? 0
-                                                 : kroYnManagerCoreUpdateAccessToken(id, &token);
-    };
-    return operation.Queue(user.user_id(), kAccessTokenCommand, run);
+  const UserCall user = operation.FindUser(online_id, Gate::kTokenCached);
+  if (user) {
+    const int32_t stored = AttachGrant(operation.request_id, user->data().grant());
+    return operation.AnswerAtOnce(stored == KRO_YN_MANAGER_ERROR_RESULT_ALREADY_SET ? 0 : stored);
+  }
+  if (user.error() != KRO_YN_MANAGER_ERROR_NOT_CACHED) return user.error();
+  return operation.Queue(user->user_id(), kAccessTokenCommand, [](const Job& job) {
+    return AnswerFromCache(job) ? 0 : UpdateAccessToken(job);
   });
 }
 
 int32_t BeginUpdateHulToken(const Operation& operation, const KroYnOnlineId& online_id) {
-  return operation.Begin(online_id, Gate::kSignedIn, [&](UserContext& user) {
-    return QueueTokenUpdate(operation.login,
-                            {operation.request_id, user.user_id(), operation.callback}, user);
-  });
+  const UserCall user = operation.FindUser(online_id, Gate::kSignedIn);
+  if (!user) return user.error();
+  return operation.Queue(user->user_id(), kAccessTokenCommand,
+                         [](const Job& job) { return UpdateAccessToken(job); });
 }
 
 int32_t BeginUpdateAccessTokenInternal(LoginSvc& login, int32_t user_id, RequestCallback callback) {
-  return login.WithUser(user_id, Gate::kSignedInOrTemporarilyOut, [&](UserContext& user) {
-    const int32_t id = kroYnManagerCoreCreateRequest();
-    if (id < 0) return id;
-    const int32_t result = QueueTokenUpdate(login, {id, user_id, callback, true}, user);
-    if (result < 0) kroYnManagerCoreDeleteRequest(id);
-    return result;
-  });
-}
-
-int32_t EndGetHulToken(const Operation& operation, int32_t* outcome, KroYnAccessToken* token,
-                       KroYnIdToken* id_token) {
-  return operation.End(outcome, kroYnManagerCoreUpdateAccessTokenResult, token, id_token, nullptr,
-                       nullptr, nullptr, nullptr, nullptr);
-}
-
-int32_t EndGetVariableAccountInfo(const Operation& operation, int32_t* outcome,
-                                  KroYnVariableAccountInfo* info) {
-  return operation.End(outcome, kroYnManagerCoreUpdateAccessTokenResult, nullptr, nullptr, nullptr,
-                       info, nullptr, nullptr, nullptr);
-}
-
-int32_t EndGetParentalControlInfo(const Operation& operation, int32_t* outcome, int8_t* age,
-                                  KroYnParentalControlInfo* info) {
-  KroYnVariableAccountInfo variable = {};
-  const int32_t result = operation.End(outcome, kroYnManagerCoreUpdateAccessTokenResult, nullptr,
-                                       nullptr, nullptr, &variable, info, nullptr, nullptr);
-  if (*outcome >= 0 && age != nullptr) *age = variable.age;
+  const UserCall user(login, user_id, Gate::kSignedInOrTemporarilyOut);
+  if (!user) return user.error();
+  const int32_t id = kroYnManagerCoreCreateRequest();
+  if (id < 0) return id;
+  const int32_t result = login.Queue(
+      {id, user_id, callback, true}, kAccessTokenCommand, [job = Job{login, user_id, id}] {
+        return UpdateAccessToken(job, Gate::kSignedInOrTemporarilyOut);
+      });
+  if (result < 0) kroYnManagerCoreDeleteRequest(id);
   return result;
 }
 
-int32_t BeginGetTicket(const Operation& operation, const KroYnOnlineId& online_id) {
-  return operation.Begin(online_id, Gate::kSignedIn, [&](UserContext& user) {
-    if (std::span<const char> ticket; user.data().GetTicket(ticket) == UserData::kValid) {
-      kroYnManagerCoreRequestClearUsedFlag(operation.request_id);
-      return operation.AnswerAtOnce(AttachTicket(operation.request_id, ticket));
-    }
-    const Grant* const grant = user.ValidGrant();
-    const auto exchange =
-        grant ? kroYnManagerCoreUpdateTicket : kroYnManagerCoreUpdateAccessTokenAndTicket;
-    const KroYnAccessToken token = grant ? grant->access_token : RefreshTokenOf(user);
-    return operation.Queue(user.user_id(), kTicketCommand,
-                           [=](int32_t id) { return exchange(id, &token); });
-  });
+int32_t EndGetHulToken(const Operation& operation, int32_t* outcome, Grant* grant) {
+  return operation.End(outcome, kroYnManagerCoreUpdateAccessTokenResult, grant, nullptr);
 }
 
-int32_t EndGetTicket(const Operation& operation, int32_t* outcome, uint32_t capacity, char* buffer,
-                     uint32_t* size) {
-  operation.End(outcome, ReadTicket, capacity, size, buffer);
-  return operation.login.Delivered(0, LoginSvc::kAlways);
+int32_t BeginGetTicket(const Operation& operation, const KroYnOnlineId& online_id) {
+  const UserCall user = operation.FindUser(online_id, Gate::kSignedIn);
+  if (!user) return user.error();
+  if (const Ticket* ticket = user->data().GetTicket()) {
+    kroYnManagerCoreRequestClearUsedFlag(operation.request_id);
+    return operation.AnswerAtOnce(
+        AttachResult<KroYnManagerCoreResultUpdateTicket>(operation.request_id, *ticket));
+  }
+  return operation.Queue(user->user_id(), kTicketCommand, UpdateTicket);
+}
+
+int32_t EndGetTicket(const Operation& operation, int32_t* outcome, Ticket* ticket) {
+  operation.End(outcome, ReadTicket, ticket);
+  return operation.login.Delivered(0);
 }
 
 int32_t BeginGetWebAppToken(const Operation& operation, const KroYnOnlineId& online_id,
                             const char* redirect_uri, const char* scope) {
-  const auto run = [uri = UriText(redirect_uri), scopes = ScopeText(scope)](int32_t id) {
-    return kroYnManagerCoreGetAppAccessToken(id, &kNoSsoToken, uri.or_empty(), scopes.or_empty());
+  const UserCall user = operation.FindUser(online_id, Gate::kSignedInOrTemporarilyOut);
+  if (!user) return user.error();
+  const auto run = [uri = UriText(redirect_uri), scopes = ScopeText(scope)](const Job& job) {
+    return kroYnManagerCoreGetAppAccessToken(job.request_id, &kNoSsoToken, uri.or_empty(),
+                                             scopes.or_empty());
   };
-  return operation.Begin(online_id, Gate::kSignedInOrTemporarilyOut, [&](UserContext& user) {
-    return operation.Queue(user.user_id(), kPlainCommand, run);
-  });
+  return operation.Queue(user->user_id(), kPlainCommand, run);
 }
 
-int32_t EndGetWebAppToken(const Operation& operation, int32_t* outcome, KroYnAccessToken* token,
-                          KroYnIdToken* id_token) {
-  return operation.End(outcome, kroYnManagerCoreGetAppAccessTokenGetResult, token, id_token);
+int32_t EndGetWebAppToken(const Operation& operation, int32_t* outcome, Grant* grant) {
+  return operation.End(outcome, kroYnManagerCoreGetAppAccessTokenGetResult, grant);
 }
 
 int32_t QueueAuthorizationCode(const Operation& operation, int32_t user_id,
@@ -160,10 +139,10 @@ int32_t QueueAuthorizationCode(const Operation& operation, int32_t user_id,
     const int32_t result = _kroYnManagerRequestGetSsoToken(operation.request_id, &sso_token);
     if (result < 0) return result;
   }
-  const auto run = [=, uri = UriText(redirect_uri), scopes = ScopeText(scope)](int32_t id) {
+  const auto run = [=, uri = UriText(redirect_uri), scopes = ScopeText(scope)](const Job& job) {
     KroYnAuthorizationCode unused;
-    return kroYnManagerCoreGetAuthorizationCode(id, &sso_token, &client_id, uri.or_empty(),
-                                                scopes.or_null(), &unused);
+    return kroYnManagerCoreGetAuthorizationCode(job.request_id, &sso_token, &client_id,
+                                                uri.or_empty(), scopes.or_null(), &unused);
   };
   return operation.Queue(user_id, kAuthorizationCodeCommand, run);
 }
@@ -172,9 +151,9 @@ int32_t BeginGetAuthorizationCode(const Operation& operation, const KroYnOnlineI
                                   const KroYnClientId& client_id, const char* redirect_uri,
                                   const char* scope) {
   const bool is_login = _kroYnManagerRequestIsLoginRequest(operation.request_id);
-  return operation.Begin(online_id, is_login ? Gate::kAnybody : Gate::kSignedIn, [&](auto& user) {
-    return QueueAuthorizationCode(operation, user.user_id(), client_id, redirect_uri, scope);
-  });
+  const UserCall user = operation.FindUser(online_id, is_login ? Gate::kAnybody : Gate::kSignedIn);
+  if (!user) return user.error();
+  return QueueAuthorizationCode(operation, user->user_id(), client_id, redirect_uri, scope);
 }
 
 int32_t EndGetAuthorizationCode(const Operation& operation, int32_t* outcome,
@@ -186,14 +165,14 @@ int32_t BeginGetAuthorizationCodeRedirect(const Operation& operation,
                                           const KroYnOnlineId& online_id,
                                           const KroYnClientId& client_id, const char* redirect_uri,
                                           const char* scope, const char* state) {
+  const UserCall user = operation.FindUser(online_id, Gate::kSignedIn);
+  if (!user) return user.error();
   const auto run = [client_id, uri = UriText(redirect_uri), scopes = ScopeText(scope),
-                    echo = Text<1024>(state)](int32_t id) {
+                    echo = Text<1024>(state)](const Job& job) {
     return kroYnManagerCoreGetAuthorizationCodeRedirect(
-        id, &kNoSsoToken, &client_id, uri.or_empty(), scopes.or_null(), echo.or_null());
+        job.request_id, &kNoSsoToken, &client_id, uri.or_empty(), scopes.or_null(), echo.or_null());
   };
-  return operation.Begin(online_id, Gate::kSignedIn, [&](UserContext& user) {
-    return operation.Queue(user.user_id(), kPlainCommand, run);
-  });
+  return operation.Queue(user->user_id(), kPlainCommand, run);
 }
 
 int32_t EndGetAuthorizationCodeRedirect(const Operation& operation, int32_t* outcome,
@@ -204,17 +183,17 @@ int32_t EndGetAuthorizationCodeRedirect(const Operation& operation, int32_t* out
 
 int32_t BeginGetGameTitleToken(const Operation& operation, const KroYnOnlineId& online_id,
                                const KroYnTitleId& title_id, int32_t number) {
-  return operation.Begin(online_id, Gate::kSignedIn, [&](UserContext& user) {
-    const auto run = [=, &login = operation.login, user_id = user.user_id(),
-                      refresh_token = RefreshTokenOf(user)](int32_t id) {
-      KroYnAccessToken token;
-      const int32_t result = ObtainAccessToken(login, user_id, id, refresh_token, token);
-      if (result < 0) return result;
-      KroYnTitleToken unused;
-      return kroYnManagerCoreGetTitleToken(id, &online_id, &title_id, number, &token, &unused);
-    };
-    return operation.Queue(user.user_id(), kPlainCommand, run);
-  });
+  const UserCall user = operation.FindUser(online_id, Gate::kSignedIn);
+  if (!user) return user.error();
+  const auto run = [=](const Job& job) {
+    KroYnAccessToken token;
+    const int32_t result = ObtainAccessToken(job, token);
+    if (result < 0) return result;
+    KroYnTitleToken unused;
+    return kroYnManagerCoreGetTitleToken(job.request_id, &online_id, &title_id, number, &token,
+                                         &unused);
+  };
+  return operation.Queue(user->user_id(), kPlainCommand, run);
 }
 
 int32_t EndGetGameTitleToken(const Operation& operation, int32_t* outcome, KroYnTitleToken* token) {
@@ -223,49 +202,53 @@ int32_t EndGetGameTitleToken(const Operation& operation, int32_t* outcome, KroYn
 
 int32_t BeginCheckTitleSystemUpdate(const Operation& operation, const KroYnOnlineId* online_id,
                                     const char* title_id, bool as_error) {
-  if (online_id == nullptr)
-    return AnswerForNobody(
-        operation, AttachResult<KroYnManagerCoreResultCheckSystemUpdate>(operation.request_id));
-  const auto run = [title = Text<13>(title_id), as_error](int32_t id) {
+  if (online_id == nullptr) {
+    return operation.AnswerForNobody(
+        AttachResult<KroYnManagerCoreResultCheckSystemUpdate>(operation.request_id));
+  }
+  const UserCall user = operation.FindUser(*online_id, Gate::kSignedIn);
+  if (!user) return user.error();
+  const auto run = [title = Text<13>(title_id), as_error](const Job& job) {
     bool required;
     KroYnManagerSystemUpdateLevel level;
-    return kroYnManagerCoreCheckSystemUpdate(id, KRO_YN_MANAGER_SYSTEM_UPDATE_LEVEL_TITLE,
+    return kroYnManagerCoreCheckSystemUpdate(job.request_id,
+                                             KRO_YN_MANAGER_SYSTEM_UPDATE_LEVEL_TITLE,
                                              title.or_empty(), as_error, &required, &level);
   };
-  return operation.Begin(*online_id, Gate::kSignedIn, [&](UserContext& user) {
-    return operation.Queue(user.user_id(), kSystemUpdateCommand, run);
-  });
+  return operation.Queue(user->user_id(), kSystemUpdateCommand, run);
 }
 
-int32_t EndCheckTitleSystemUpdate(const Operation& operation, int32_t* outcome, bool* required,
-                                  KroYnManagerSystemUpdateLevel* level) {
-  return operation.End(outcome, kroYnManagerCoreCheckSystemUpdateGetResult, required, level);
+int32_t EndCheckTitleSystemUpdate(const Operation& operation, int32_t* outcome,
+                                  SystemUpdate* update) {
+  return operation.End(outcome, kroYnManagerCoreCheckSystemUpdateGetResult, update);
 }
 
 int32_t BeginCheckTitlePatch(const Operation& operation, const KroYnOnlineId* online_id,
                              const char* title_id, const char* content_id, const char* version,
                              bool as_error) {
-  if (online_id == nullptr)
-    return AnswerForNobody(
-        operation, AttachResult<KroYnManagerCoreResultCheckTitlePatch>(operation.request_id));
+  if (online_id == nullptr) {
+    return operation.AnswerForNobody(
+        AttachResult<KroYnManagerCoreResultCheckTitlePatch>(operation.request_id));
+  }
+  const UserCall user = operation.FindUser(*online_id, Gate::kSignedIn);
+  if (!user) return user.error();
   const auto run = [title = Text<13>(title_id), content = Text<48>(content_id),
-                    installed = Text<8>(version), as_error](int32_t id) {
-    return kroYnManagerCoreCheckTitlePatch(id, title.or_empty(), content.or_empty(),
+                    installed = Text<8>(version), as_error](const Job& job) {
+    return kroYnManagerCoreCheckTitlePatch(job.request_id, title.or_empty(), content.or_empty(),
                                            installed.or_empty(), as_error, nullptr, nullptr);
   };
-  return operation.Begin(*online_id, Gate::kSignedIn, [&](UserContext& user) {
-    return operation.Queue(user.user_id(), kPlainCommand, run);
-  });
+  return operation.Queue(user->user_id(), kPlainCommand, run);
 }
 
-int32_t EndCheckTitlePatch(const Operation& operation, int32_t* outcome, bool* has_patch,
-                           bool* is_required) {
-  return operation.End(outcome, kroYnManagerCoreCheckTitlePatchGetResult, has_patch, is_required);
+int32_t EndCheckTitlePatch(const Operation& operation, int32_t* outcome, TitlePatch* patch) {
+  return operation.End(outcome, kroYnManagerCoreCheckTitlePatchGetResult, patch);
 }
 
 int32_t BeginPfAuth(const Operation& operation, int32_t number) {
-  const auto run = [number](int32_t id) { return kroYnManagerCorePfAuth(id, number); };
-  return operation.login.Delivered(operation.Queue(kNoUser, kPlainCommand, run), LoginSvc::kAlways);
+  const auto run = [number](const Job& job) {
+    return kroYnManagerCorePfAuth(job.request_id, number);
+  };
+  return operation.login.Delivered(operation.Queue(kNoUser, kPlainCommand, run));
 }
 
 int32_t EndPfAuth(const Operation& operation, int32_t* outcome) {

@@ -1,8 +1,9 @@
 #include "yn_manager/service/yn_manager_hul.h"
 
-#include <algorithm>
+#include <cstring>
 #include <functional>
 #include <initializer_list>
+#include <optional>
 #include <utility>
 
 #include "platform/log.h"
@@ -22,31 +23,43 @@ namespace {
 
 using Pointers = std::initializer_list<const void*>;
 
-// The frame of a query: `work(user)` under the lock, for the user whom `*key` names.
-int32_t Ask(const auto* key, Pointers outputs, Gate gate, auto work,
-            LoginSvc::Events events = LoginSvc::kOnSuccess) {
-  return TheManager::With(outputs, [&](Manager& manager) {
-    if (key == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-    return manager.login.WithUser(*key, gate, work, events);
-  });
-}
+// A UserCall that first makes the checks of the interface.
+class [[nodiscard]] UserQuery {
+ public:
+  UserQuery(const auto* key, Pointers outputs, Gate gate = Gate::kAnybody,
+            LoginSvc::Events events = LoginSvc::kUnlessRefused)
+      : manager_(outputs) {
+    if (manager_ && key != nullptr) user_.emplace(manager_->login, *key, gate, events);
+  }
+
+  explicit operator bool() const { return error() == 0; }
+  int32_t error() const {
+    if (!manager_) return manager_.error();
+    return user_ ? user_->error() : KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+  }
+  UserContext& operator*() const { return **user_; }
+  UserContext* operator->() const { return &**user_; }
+
+ private:
+  const TheManager::Call manager_;
+  std::optional<UserCall> user_;
+};
 
 // A query whose answer is `read(user)`.
-int32_t Get(const auto* key, auto* out, auto read, LoginSvc::Events events = LoginSvc::kOnSuccess) {
-  const auto copy = [&](UserContext& user) {
-    *out = std::invoke(read, user);
-    return 0;
-  };
-  return Ask(key, {out}, Gate::kAnybody, copy, events);
+int32_t Get(const auto* key, auto* out, auto read,
+            LoginSvc::Events events = LoginSvc::kUnlessRefused) {
+  const UserQuery user(key, {out}, Gate::kAnybody, events);
+  if (user) *out = std::invoke(read, *user);
+  return user.error();
 }
 
 // A query whose answer is `read(account)`.
 int32_t GetOfAccount(const auto* key, auto* out, auto read, Gate gate = Gate::kAnybody) {
-  return Ask(key, {out}, gate, [&](UserContext& user) {
-    if (user.data().account_id() == 0) return KRO_YN_MANAGER_ERROR_NO_ACCOUNT;
-    *out = std::invoke(read, user.account());
-    return 0;
-  });
+  const UserQuery user(key, {out}, gate);
+  if (!user) return user.error();
+  if (user->data().account_id() == 0) return KRO_YN_MANAGER_ERROR_NO_ACCOUNT;
+  *out = std::invoke(read, user->account());
+  return 0;
 }
 
 KroYnOnlineId OnlineIdOf(const KroYnFixedAccountInfo& account) { return account.yn_id.handle; }
@@ -63,34 +76,53 @@ int32_t GetParentalControl(UserContext& user, int8_t& age, KroYnParentalControlI
   return 0;
 }
 
+// `size` comes as the buffer's and leaves as the ticket's. A null `buffer` asks only for that.
+int32_t CopyTicket(const Ticket& ticket, char* buffer, uint32_t* size) {
+  const uint32_t capacity = std::exchange(*size, ticket.size);
+  if (buffer == nullptr) return 0;
+  if (capacity < ticket.size) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
+  memcpy(buffer, ticket.bytes, ticket.size);
+  return 0;
+}
+
 int32_t AddCallback(auto table, const auto& filter, auto callback, void* argument) {
-  return TheManager::With({}, [&](Manager& manager) {
-    return (manager.callbacks.*table).Add(filter, callback, argument);
-  });
+  const TheManager::Call manager;
+  return manager ? (manager->callbacks.*table).Add(filter, callback, argument) : manager.error();
 }
 
 int32_t RemoveCallback(auto table, int32_t callback_id) {
-  return TheManager::With(
-      {}, [&](Manager& manager) { return (manager.callbacks.*table).Remove(callback_id); });
+  const TheManager::Call manager;
+  return manager ? (manager->callbacks.*table).Remove(callback_id) : manager.error();
 }
 
-// The frame of a blocking call: `begin(operation)`, the wait, `end(operation, &outcome, outputs)`.
-int32_t Block(int32_t request_id, Pointers pointers, auto begin, auto end, auto... outputs) {
-  return TheManager::With(pointers, [&](Manager& manager) {
-    return manager.requests.Call(
-        request_id,
-        [&](RequestCallback wake) {
-          return begin(Operation{manager.login, request_id, wake});
-        },
-        [&](int32_t* outcome) {
-          return end({manager.login, request_id}, outcome, outputs...);
-        });
-  });
+// A blocking call: `begin(operation)`, the wait, and `end(operation, &outcome, output)`.
+int32_t Block(int32_t request_id, Pointers pointers, auto begin, auto end, auto*... output) {
+  const TheManager::Call manager(pointers);
+  if (!manager) return manager.error();
+  const BlockingCall call(manager->requests, request_id);
+  if (!call) return call.error();
+  const Operation operation = {manager->login, request_id, call.callback()};
+  if (const int32_t result = begin(operation); result < 0) return result;
+  call.Wait();
+  int32_t outcome = 0;
+  const int32_t result = end(operation, &outcome, output...);
+  return result < 0 ? result : outcome;
 }
 
-// For a Begin that takes nothing but the online id, which the frame has not tested yet.
+// For a Begin that takes nothing but the online id, which Block has yet to test.
 auto For(auto begin, const KroYnOnlineId* online_id) {
   return [=](const Operation& operation) { return begin(operation, *online_id); };
+}
+
+// A blocking call whose answer is the tokens of a grant.
+int32_t GetTokens(int32_t request_id, const KroYnOnlineId* online_id, auto begin, auto end,
+                  KroYnAccessToken* token, KroYnIdToken* id_token) {
+  Grant grant;
+  const int32_t result = Block(request_id, {online_id, token, id_token}, begin, end, &grant);
+  if (result < 0) return result;
+  *token = grant.access_token;
+  *id_token = grant.id_token;
+  return result;
 }
 
 }  // namespace
@@ -113,20 +145,21 @@ int32_t kroYnManagerHulInitSyncUsers() {
 int32_t kroYnManagerHulTerm() { return TheManager::Term(KRO_YN_MANAGER_ERROR_NOT_INITIALIZED); }
 
 int32_t kroYnManagerHulUpdateLocalUserState() {
-  return TheManager::With({}, [](Manager& manager) { return manager.login.DoSyncLocalUsersJob(); });
+  const TheManager::Call manager;
+  return manager ? manager->login.DoSyncLocalUsersJob() : manager.error();
 }
 
 int32_t kroYnManagerHulGetUserNum(int32_t filter, int32_t* count) {
-  return TheManager::With(
-      {count}, [&](Manager& manager) { return manager.login.GetUserNum(filter, *count); });
+  const TheManager::Call manager({count});
+  return manager ? manager->login.GetUserNum(filter, *count) : manager.error();
 }
 
 int32_t kroYnManagerHulGetUserList(int32_t filter, KroYnManagerUserInfo* list, int32_t max,
                                    int32_t* count) {
-  return TheManager::With({list, count}, [&](Manager& manager) {
-    if (max <= 0) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-    return manager.login.GetUserList(filter, {list, static_cast<size_t>(max)}, *count);
-  });
+  const TheManager::Call manager({list, count});
+  if (!manager) return manager.error();
+  if (max <= 0) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+  return manager->login.GetUserList(filter, {list, static_cast<size_t>(max)}, *count);
 }
 
 int32_t kroYnManagerHulGetUserInfo(const KroYnOnlineId* online_id, KroYnManagerUserInfo* info) {
@@ -146,16 +179,14 @@ int32_t kroYnManagerHulGetActiveSigninState(int32_t user_id, KroYnActiveSigninSt
 }
 
 int32_t kroYnManagerHulCheckYnState(const KroYnOnlineId* online_id, int32_t flags) {
-  return Ask(online_id, {}, Gate::kAnybody,
-             [&](UserContext& user) { return user.CheckYnState(flags); });
+  const UserQuery user(online_id, {});
+  return user ? user->CheckYnState(flags) : user.error();
 }
 
 int32_t kroYnManagerHulSignout(int32_t user_id) {
-  const auto sign_out = [](UserContext& user) {
-    user.Signout();
-    return 0;
-  };
-  return Ask(&user_id, {}, Gate::kAnybody, sign_out, LoginSvc::kAlways);
+  const UserQuery user(&user_id, {}, Gate::kAnybody, LoginSvc::kAlways);
+  if (user) user->Signout();
+  return user.error();
 }
 
 int32_t kroYnManagerHulOnlineId2UserId(const KroYnOnlineId* online_id, int32_t* user_id) {
@@ -201,20 +232,20 @@ int32_t kroYnManagerHulGetAccountId(const KroYnOnlineId* online_id, uint64_t* ac
 
 int32_t kroYnManagerHulGetMAccountId(const KroYnOnlineId* online_id,
                                      KroYnMAccountId* m_account_id) {
-  return Ask(online_id, {m_account_id}, Gate::kAnybody, [&](UserContext& user) {
-    if (user.account().m_account_id.text[0] == '\0') return KRO_YN_MANAGER_ERROR_NOT_AVAILABLE;
-    *m_account_id = user.account().m_account_id;
-    return 0;
-  });
+  const UserQuery user(online_id, {m_account_id});
+  if (!user) return user.error();
+  if (user->account().m_account_id.text[0] == '\0') return KRO_YN_MANAGER_ERROR_NOT_AVAILABLE;
+  *m_account_id = user->account().m_account_id;
+  return 0;
 }
 
 int32_t kroYnManagerHulGetAccountCountry(const KroYnOnlineId* online_id,
                                          KroYnCountryCode* country) {
-  return Ask(online_id, {}, Gate::kAnybody, [&](UserContext& user) {
-    if (!user.data().has_account_data()) return KRO_YN_MANAGER_ERROR_NOT_AVAILABLE;
-    if (country != nullptr) *country = user.account().country;
-    return 0;
-  });
+  const UserQuery user(online_id, {});
+  if (!user) return user.error();
+  if (!user->data().has_account_data()) return KRO_YN_MANAGER_ERROR_NOT_AVAILABLE;
+  if (country != nullptr) *country = user->account().country;
+  return 0;
 }
 
 int32_t kroYnManagerHulGetAccountDateOfBirth(const KroYnOnlineId* online_id, KroYnDate* date) {
@@ -230,15 +261,15 @@ int32_t kroYnManagerHulIsSubAccountByUserId(int32_t user_id, uint8_t* is_sub_acc
 }
 
 int32_t kroYnManagerHulGetYnEnv(KroYnManagerYnEnv* environment) {
-  return TheManager::With({environment}, [&](Manager&) {
-    *environment = {};
-    return kroYnUtilGetEnv(environment->name);
-  });
+  const TheManager::Call manager({environment});
+  if (!manager) return manager.error();
+  *environment = {};
+  return kroYnUtilGetEnv(environment->name);
 }
 
 int32_t kroYnManagerHulGetAccountYnEnv(int32_t user_id, KroYnManagerYnEnv* environment) {
-  return Ask(&user_id, {environment}, Gate::kAnybody,
-             [&](UserContext& user) { return user.data().GetYnEnv(*environment); });
+  const UserQuery user(&user_id, {environment});
+  return user ? user->data().GetYnEnv(*environment) : user.error();
 }
 
 int32_t kroYnManagerHulAddSigninStateCallback(int32_t user_id, KroYnSigninStateCallback callback,
@@ -282,52 +313,48 @@ int32_t kroYnManagerHulRemoveBeforeSignoutCallback(int32_t callback_id) {
 
 int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccessToken* token,
                                      KroYnIdToken* id_token) {
-  return Ask(online_id, {token, id_token}, Gate::kTokenCached, [&](UserContext& user) {
-    *token = user.data().grant().access_token;
-    *id_token = user.data().grant().id_token;
-    return 0;
-  });
+  const UserQuery user(online_id, {token, id_token}, Gate::kTokenCached);
+  if (!user) return user.error();
+  *token = user->data().grant().access_token;
+  *id_token = user->data().grant().id_token;
+  return 0;
 }
 
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size) {
-  return Ask(HandleOf(yn_id), {size}, Gate::kTokenCached, [&](UserContext& user) {
-    std::span<const char> ticket;
-    if (user.data().GetTicket(ticket) != UserData::kValid) return KRO_YN_MANAGER_ERROR_NOT_CACHED;
-    const uint32_t capacity = std::exchange(*size, ticket.size());
-    if (buffer == nullptr) return 0;
-    if (capacity < ticket.size()) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
-    std::ranges::copy(ticket, buffer);
-    return 0;
-  });
+  const UserQuery user(HandleOf(yn_id), {size}, Gate::kTokenCached);
+  if (!user) return user.error();
+  const Ticket* const ticket = user->data().GetTicket();
+  return ticket ? CopyTicket(*ticket, buffer, size) : KRO_YN_MANAGER_ERROR_NOT_CACHED;
 }
 
 int32_t kroYnManagerHulGetParentalControlInfoNB(const KroYnOnlineId* online_id, int8_t* age,
                                                 KroYnParentalControlInfo* info) {
-  return Ask(online_id, {age, info}, Gate::kAnybody,
-             [&](UserContext& user) { return GetParentalControl(user, *age, *info); });
+  const UserQuery user(online_id, {age, info});
+  return user ? GetParentalControl(*user, *age, *info) : user.error();
 }
 
 int32_t kroYnManagerHulGetParentalControlFlag(const KroYnOnlineId* online_id,
                                               KroYnParentalControlInfo* info) {
-  return Ask(online_id, {info}, Gate::kAnybody, [&](UserContext& user) {
-    if (int8_t age; user.account().is_sub_account) return GetParentalControl(user, age, *info);
-    *info = {};
-    return 0;
-  });
+  const UserQuery user(online_id, {info});
+  if (!user) return user.error();
+  if (int8_t age; user->account().is_sub_account) return GetParentalControl(*user, age, *info);
+  *info = {};
+  return 0;
 }
 
 int32_t kroYnManagerHulCreateRequest() {
-  return TheManager::With({}, [](Manager& manager) { return manager.requests.CreateRequest(); });
+  const TheManager::Call manager;
+  return manager ? manager->requests.CreateRequest() : manager.error();
 }
 
 int32_t kroYnManagerHulDeleteRequest(int32_t request_id) {
-  return TheManager::With(
-      {}, [&](Manager& manager) { return manager.requests.DeleteRequest(request_id); });
+  const TheManager::Call manager;
+  return manager ? manager->requests.DeleteRequest(request_id) : manager.error();
 }
 
 int32_t kroYnManagerHulAbortRequest(int32_t request_id) {
-  return TheManager::With(
-      {}, [&](Manager& manager) { return manager.requests.AbortRequest(request_id); });
+  const TheManager::Call manager;
+  return manager ? manager->requests.AbortRequest(request_id) : manager.error();
 }
 
 int32_t kroYnManagerHulGetServerError(int32_t request_id, KroYnManagerServerError* error) {
@@ -347,14 +374,14 @@ int32_t kroYnManagerHulSetTimeout(int32_t request_id, int32_t resolve_retries,
 
 int32_t kroYnManagerHulGetHulToken(int32_t request_id, const KroYnOnlineId* online_id,
                                    KroYnAccessToken* token, KroYnIdToken* id_token) {
-  return Block(request_id, {online_id, token, id_token}, For(BeginGetHulToken, online_id),
-               EndGetHulToken, token, id_token);
+  return GetTokens(request_id, online_id, For(BeginGetHulToken, online_id), EndGetHulToken, token,
+                   id_token);
 }
 
 int32_t kroYnManagerHulUpdateHulToken(int32_t request_id, const KroYnOnlineId* online_id,
                                       KroYnAccessToken* token, KroYnIdToken* id_token) {
-  return Block(request_id, {online_id, token, id_token}, For(BeginUpdateHulToken, online_id),
-               EndUpdateHulToken, token, id_token);
+  return GetTokens(request_id, online_id, For(BeginUpdateHulToken, online_id), EndUpdateHulToken,
+                   token, id_token);
 }
 
 int32_t kroYnManagerHulGetWebAppToken(int32_t request_id, const KroYnOnlineId* online_id,
@@ -364,14 +391,15 @@ int32_t kroYnManagerHulGetWebAppToken(int32_t request_id, const KroYnOnlineId* o
     kroYnManagerUtilGetHulScopeList(scopes, sizeof(scopes));
     return BeginGetWebAppToken(operation, *online_id, kConsoleRedirectUri, scopes);
   };
-  return Block(request_id, {online_id, token, id_token}, begin, EndGetWebAppToken, token, id_token);
+  return GetTokens(request_id, online_id, begin, EndGetWebAppToken, token, id_token);
 }
 
 int32_t kroYnManagerHulGetTicket(int32_t request_id, const KroYnId* yn_id, char* buffer,
                                  uint32_t* size) {
-  const uint32_t capacity = buffer == nullptr || size == nullptr ? 0 : *size;
-  return Block(request_id, {yn_id, size}, For(BeginGetTicket, HandleOf(yn_id)), EndGetTicket,
-               capacity, capacity == 0 ? nullptr : buffer, size);
+  Ticket ticket;
+  const int32_t result =
+      Block(request_id, {yn_id, size}, For(BeginGetTicket, HandleOf(yn_id)), EndGetTicket, &ticket);
+  return result < 0 ? result : CopyTicket(ticket, *size == 0 ? nullptr : buffer, size);
 }
 
 int32_t kroYnManagerHulGetAuthorizationCode(int32_t request_id, const KroYnOnlineId* online_id,
@@ -387,18 +415,24 @@ int32_t kroYnManagerHulGetAuthorizationCode(int32_t request_id, const KroYnOnlin
 
 int32_t kroYnManagerHulGetAccountLanguage(int32_t request_id, const KroYnOnlineId* online_id,
                                           KroYnLanguageCode* language) {
-  KroYnVariableAccountInfo info = {};
+  Grant grant;
   const int32_t result =
       Block(request_id, {online_id, language}, For(BeginGetVariableAccountInfo, online_id),
-            EndGetVariableAccountInfo, &info);
-  if (result == 0) *language = info.language;
+            EndGetVariableAccountInfo, &grant);
+  if (result >= 0) *language = grant.variable.language;
   return result;
 }
 
 int32_t kroYnManagerHulGetParentalControlInfo(int32_t request_id, const KroYnOnlineId* online_id,
                                               int8_t* age, KroYnParentalControlInfo* info) {
-  return Block(request_id, {online_id, age, info}, For(BeginGetParentalControlInfo, online_id),
-               EndGetParentalControlInfo, age, info);
+  Grant grant;
+  const int32_t result =
+      Block(request_id, {online_id, age, info}, For(BeginGetParentalControlInfo, online_id),
+            EndGetParentalControlInfo, &grant);
+  if (result < 0) return result;
+  *age = grant.variable.age;
+  *info = grant.parental;
+  return result;
 }
 
 int32_t kroYnManagerHulValidateQrCodeSession(int32_t request_id, int32_t user_id,
@@ -413,7 +447,6 @@ int32_t _kroYnManagerIntSetContentRestriction(int8_t, int32_t count,
                                               const KroYnAgeRestriction* list) {
   return TheManager::With({}, [&](Manager& manager) {
     if (count < 0 || (count > 0 && list == nullptr)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
-    manager.SetContentRestriction({list, static_cast<size_t>(count)});
-    return 0;
+    return manager.SetContentRestriction({list, static_cast<size_t>(count)});
   });
 }

@@ -45,11 +45,11 @@ inline constexpr auto& kroYnManagerIntGetAccountLanguage = kroYnManagerHulGetAcc
 inline constexpr auto& kroYnManagerIntGetParentalControlInfo =
     kroYnManagerHulGetParentalControlInfo;
 
-// This process is the system, and always in that mode.
+// Has nothing to do: this process is the system, and always in that mode.
 inline void* kroYnManagerIntStartSystemMode(void* argument) { return argument; }
 inline int32_t kroYnManagerIntIsSystem() { return 1; }
 
-// Keeps a copy of the list in place of the last one, or none when memory is short. Nothing on the
+// Keeps a copy of the list in place of the last one, or no list if memory is short. Nothing on the
 // coprocessor is restricted by it.
 int32_t _kroYnManagerIntSetContentRestriction(int8_t default_age, int32_t count,
                                               const KroYnAgeRestriction* list);

@@ -137,12 +137,10 @@ TEST_F(UserDataTest, WithoutTheNetworkClockNoTokenIsValid) {
   EXPECT_EQ(data_.GetAccessTokenState(), UserData::kExpired);
 }
 
-TEST_F(UserDataTest, ATicketThatIsTooLongOrNoTicketIsNeverHandedOut) {
+TEST_F(UserDataTest, WhatIsNoTicketIsNeverHandedOut) {
   Start();
-  std::span<const char> ticket;
-  EXPECT_EQ(Code(data_.SetTicket(std::string(1537, 'x'))), 0x80550005);
-  EXPECT_EQ(data_.SetTicket(std::string(1536, 'x')), 0);
-  EXPECT_EQ(data_.GetTicket(ticket), UserData::kNotCached);
+  EXPECT_EQ(data_.SetTicket({.size = 1536, .bytes = {'x'}}), 0);
+  EXPECT_EQ(data_.GetTicket(), nullptr);
 }
 
 TEST_F(UserDataTest, AnIdGoesToItsJidAndBackAndLeavesNothingInTheHeap) {

@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "base/bytes.h"
 #include "common_lib/json/json_manager.h"
 #include "http/client/http.h"
 #include "http/client/web_contexts.h"
@@ -104,8 +105,7 @@ TEST_F(RequestListTest, ARequestServesOneOperationUntilItIsCleared) {
 
   EXPECT_EQ(kroYnManagerCorePfAuth(id, 0), 0);
   EXPECT_EQ(kroYnManagerCorePfAuthGetResult(id, &code_), 0);
-  EXPECT_EQ(Code(kroYnManagerCoreUpdateTicketGetResult(id, &code_, 0, nullptr, nullptr)),
-            0x80559b00);
+  EXPECT_EQ(Code(kroYnManagerCoreUpdateTicketGetResult(id, &code_, nullptr)), 0x80559b00);
   EXPECT_EQ(Code(_kroYnManagerRequestSetResult(id, 5, NewResult<KroYnManagerCoreResultBind>())),
             0x80559b06);
   EXPECT_EQ(Code(kroYnManagerCoreValidateQrCodeSession(id, nullptr, nullptr)), kInvalid);
@@ -214,13 +214,9 @@ class OperationsTest : public RequestListTest {
   http::WebContexts contexts_;
   int32_t template_ = 0;
 
-  KroYnSsoToken sso_ = {};
-  KroYnAccessToken token_ = {"untouched", 0};
-  KroYnIdToken id_token_ = {};
-  KroYnFixedAccountInfo fixed_ = {};
-  KroYnParentalControlInfo parental_ = {};
-  bool has_refresh_token_ = true;
-  KroYnAccessToken refresh_token_ = {};
+  SsoToken sso_ = {};
+  Grant grant_ = {{"untouched", 0}, {}, {}, {}, {}};
+  RefreshToken refresh_token_ = {};
   uint64_t account_id_ = 0;
 };
 
@@ -237,16 +233,13 @@ TEST_F(OperationsTest, ARefreshBringsTokensAndTheAccount) {
                 "&client_secret=Production");
   EXPECT_EQ(server_.requests()[1].Header("Authorization"), "Bearer access");
 
-  EXPECT_EQ(
-      kroYnManagerCoreUpdateAccessTokenResult(id, &code_, &token_, &id_token_, &fixed_, nullptr,
-                                              &parental_, &has_refresh_token_, nullptr),
-      0);
+  EXPECT_EQ(kroYnManagerCoreUpdateAccessTokenResult(id, &code_, &grant_, &refresh_token_), 0);
   EXPECT_EQ(code_, 0);
-  EXPECT_STREQ(token_.text, "access");
-  EXPECT_STREQ(id_token_.text, "a.b.c");
-  EXPECT_EQ(fixed_.account_id, kAccountId);
-  EXPECT_EQ(parental_.ugc_restriction, 1);
-  EXPECT_FALSE(has_refresh_token_);
+  EXPECT_STREQ(grant_.access_token.text, "access");
+  EXPECT_STREQ(grant_.id_token.text, "a.b.c");
+  EXPECT_EQ(grant_.fixed.account_id, kAccountId);
+  EXPECT_EQ(grant_.parental.ugc_restriction, 1);
+  EXPECT_FALSE(refresh_token_.is_set);
 }
 
 TEST_F(OperationsTest, AnUnknownEnvironmentNeverGetsTheProductionSecret) {
@@ -274,11 +267,9 @@ TEST_F(OperationsTest, ARefusalLeavesOnlyItsCodeAndTheServersWords) {
   const int32_t id = Ready();
   EXPECT_EQ(Code(kroYnManagerCoreUpdateAccessToken(id, &kRefreshToken)), 0x82e00014);
   EXPECT_EQ(server_.requests().size(), 1u);
-  EXPECT_EQ(kroYnManagerCoreUpdateAccessTokenResult(id, &code_, &token_, nullptr, nullptr, nullptr,
-                                                    nullptr, nullptr, nullptr),
-            0);
+  EXPECT_EQ(kroYnManagerCoreUpdateAccessTokenResult(id, &code_, &grant_, nullptr), 0);
   EXPECT_EQ(Code(code_), 0x82e00014);
-  EXPECT_STREQ(token_.text, "untouched");
+  EXPECT_STREQ(grant_.access_token.text, "untouched");
   KroYnManagerServerError error;
   EXPECT_EQ(kroYnManagerCoreGetServerError(id, &error), 0);
   EXPECT_THAT(error, testing::FieldsAre(1, 400, 20, testing::StrEq(string(128, 'x')), testing::_));
@@ -304,9 +295,9 @@ TEST_F(OperationsTest, AForcedUpdateStopsEveryRoadToACodeOrAToken) {
   const int32_t login = Ready(NewLoginRequest());
   EXPECT_EQ(Code(kroYnManagerCoreBind(login, nullptr, &kLoginId, &kPassword, &account_id_)),
             0x8055000d);
-  EXPECT_EQ(_kroYnManagerRequestGetSsoToken(login, &sso_), 0);
+  EXPECT_EQ(_kroYnManagerRequestGetSsoToken(login, &sso_.value), 0);
   EXPECT_EQ(server_.requests().size(), 1u);
-  EXPECT_EQ(list_server_.connections(), 1);
+  EXPECT_EQ(list_server_.connections(), 7) << "a list with such a demand is not kept";
 }
 
 TEST_F(OperationsTest, TheUpdateCheckTellsTheLowestLevelThatIsForced) {
@@ -334,9 +325,9 @@ TEST_F(OperationsTest, TheUpdateCheckTellsTheLowestLevelThatIsForced) {
   EXPECT_EQ(kroYnManagerCoreCheckSystemUpdate(id, KRO_YN_MANAGER_SYSTEM_UPDATE_LEVEL_TITLE, nullptr,
                                               false, &required, &level),
             0);
-  required = false;
-  EXPECT_EQ(kroYnManagerCoreCheckSystemUpdateGetResult(id, &code_, &required, &level), 0);
-  EXPECT_EQ(Finding(code_, required, level), Finding(0, true, 2));
+  SystemUpdate update;
+  EXPECT_EQ(kroYnManagerCoreCheckSystemUpdateGetResult(id, &code_, &update), 0);
+  EXPECT_EQ(Finding(code_, update.required, update.level), Finding(0, true, 2));
 }
 
 TEST_F(OperationsTest, ACredentialGoesThroughBothClients) {
@@ -362,14 +353,12 @@ TEST_F(OperationsTest, ACredentialGoesThroughBothClients) {
   EXPECT_EQ(seen[4].Header("Cookie"), "ynsso=sso;");
   EXPECT_THAT(seen[5].body, EndsWith(kAsCoprocessor + "&client_secret=Production"));
 
-  EXPECT_EQ(kroYnManagerCoreValidateCredentialGetResult(id, &code_, &sso_, &token_, nullptr,
-                                                        &fixed_, nullptr, nullptr,
-                                                        &has_refresh_token_, &refresh_token_),
-            0);
-  EXPECT_STREQ(sso_.text, "sso");
-  EXPECT_STREQ(token_.text, "system");
-  EXPECT_TRUE(has_refresh_token_);
-  EXPECT_STREQ(refresh_token_.text, "refresh");
+  EXPECT_EQ(
+      kroYnManagerCoreValidateCredentialGetResult(id, &code_, &sso_, &grant_, &refresh_token_), 0);
+  EXPECT_STREQ(sso_.value.text, "sso");
+  EXPECT_STREQ(grant_.access_token.text, "system");
+  EXPECT_TRUE(refresh_token_.is_set);
+  EXPECT_STREQ(refresh_token_.value.text, "refresh");
 }
 
 TEST_F(OperationsTest, ALoginRequestCollectsAcrossOperationsAndFailures) {
@@ -392,12 +381,10 @@ TEST_F(OperationsTest, ALoginRequestCollectsAcrossOperationsAndFailures) {
   AnswerRedeem("web");
   EXPECT_EQ(kroYnManagerCoreGetAppAccessTokenByClientId(id, &kSso, &kSystemClient, "r", "s"), 0);
 
-  EXPECT_EQ(
-      kroYnManagerCoreBindGetResult(id, &code_, &sso_, &token_, nullptr, &fixed_, nullptr, nullptr),
-      0);
-  EXPECT_STREQ(sso_.text, "sso");
-  EXPECT_STREQ(token_.text, "web");
-  EXPECT_EQ(fixed_.account_id, kAccountId);
+  EXPECT_EQ(kroYnManagerCoreBindGetResult(id, &code_, &sso_, &grant_), 0);
+  EXPECT_STREQ(sso_.value.text, "sso");
+  EXPECT_STREQ(grant_.access_token.text, "web");
+  EXPECT_EQ(grant_.fixed.account_id, kAccountId);
   EXPECT_EQ(kroYnManagerCoreGetAuthorizationCodeGetResult(id, &code_, &code), 0);
   EXPECT_STREQ(code.text, "for other");
   KroYnLoginId email;
@@ -407,28 +394,22 @@ TEST_F(OperationsTest, ALoginRequestCollectsAcrossOperationsAndFailures) {
   EXPECT_EQ(Code(kroYnManagerCoreCheckSignin(bare, &kSso, false)), kInvalid);
 }
 
-TEST_F(OperationsTest, TicketsAndLocationsNeedRoom) {
+TEST_F(OperationsTest, ATicketComesWithItsTokenAndALocationNeedsRoom) {
   Start();
   AnswerRefresh();
   server_.Answer(200, "ticket", "X-YN-Status: OK\r\n");
   int32_t id = Ready();
   ASSERT_EQ(kroYnManagerCoreUpdateAccessTokenAndTicket(id, &kRefreshToken), 0);
   EXPECT_EQ(server_.requests().back().body, "access_token=access");
-  char text[400] = {};
-  uint32_t size = 0;
-  const auto get_ticket = [&](uint32_t capacity) {
-    return Code(kroYnManagerCoreUpdateAccessTokenAndTicketGetResult(
-        id, &code_, nullptr, nullptr, nullptr, nullptr, nullptr, capacity, &size, text));
-  };
-  EXPECT_EQ(get_ticket(5), 0x80550005);
-  EXPECT_EQ(size, 6u);
-  EXPECT_EQ(get_ticket(6), 0u);
-  EXPECT_STREQ(text, "ticket");
+  Ticket ticket = {};
+  EXPECT_EQ(kroYnManagerCoreUpdateAccessTokenAndTicketGetResult(id, &code_, nullptr, &ticket), 0);
+  EXPECT_EQ(base::AsText({ticket.bytes, ticket.size}), "ticket");
 
   server_.Answer(302, "", "Location: r://x?code=1\r\n");
   id = Ready();
   ASSERT_EQ(kroYnManagerCoreGetAuthorizationCodeRedirect(id, &kSso, &kOtherClient, "r", "", "st"),
             0);
+  char text[400] = {};
   EXPECT_EQ(Code(kroYnManagerCoreGetAuthorizationCodeRedirectGetResult(id, &code_, 387, text)),
             0x80550005);
   EXPECT_EQ(kroYnManagerCoreGetAuthorizationCodeRedirectGetResult(id, &code_, 388, text), 0);
@@ -473,7 +454,7 @@ TEST_F(OperationsTest, TheRequestsTimeOutsReachItsExchanges) {
   const int32_t id = Ready();
   kroHttpSetRecvTimeOut(template_, UINT32_MAX);
   kroYnManagerCoreSetTimeout(id, 0, 0, 0, 0, 50'000);
-  EXPECT_EQ(Code(kroYnManagerCoreRefreshSsoToken(id, &sso_)), 0x80431068);
+  EXPECT_EQ(Code(kroYnManagerCoreRefreshSsoToken(id, &sso_.value)), 0x80431068);
 }
 
 }  // namespace

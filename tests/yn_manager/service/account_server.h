@@ -72,9 +72,9 @@ class AccountServer {
     answers_[text] = response;
   }
 
-  // Token requests get no answer in between.
-  void Hold() { SetHeld(true); }
-  void Release() { SetHeld(false); }
+  // The requests that contain `text` get no answer in between.
+  void Hold(std::string_view text = kTokenPath) { SetHeld(text); }
+  void Release() { SetHeld({}); }
 
   // Those that have come and contain `text`.
   std::vector<std::string> Requests(std::string_view text) {
@@ -97,16 +97,16 @@ class AccountServer {
     return at == std::string::npos ? 0 : std::stoi(request.substr(at + token_end.size(), 2));
   }
 
-  void SetHeld(bool held) {
+  void SetHeld(std::string_view text) {
     std::lock_guard hold(lock_);
-    held_ = held;
+    held_ = text;
     released_.notify_all();
   }
 
   std::string Respond(const std::string& request) {
     std::unique_lock hold(lock_);
     requests_.push_back(request);
-    if (Has(request, kTokenPath)) released_.wait(hold, [&] { return !held_; });
+    released_.wait(hold, [&] { return held_.empty() || !Has(request, held_); });
     for (const auto& [text, response] : answers_) {
       if (Has(request, text) && !response.empty()) return response;
     }
@@ -135,7 +135,7 @@ class AccountServer {
   const lab::Credential credential_ = WebServices::Certificate("localhost");
   std::mutex lock_;
   std::condition_variable released_;
-  bool held_ = false;
+  std::string_view held_;
   std::map<std::string, std::string> answers_;
   std::vector<std::string> requests_;
   ScriptedServer secure_{[this](Peer& peer) { ServeSecure(peer); }};

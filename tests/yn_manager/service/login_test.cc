@@ -53,11 +53,11 @@ TEST_F(LoginTest, ALoginRequestCollectsAnAccountThatCannotBeBoundHere) {
   EXPECT_EQ(LoginGetAccountInfo(operation.request_id, nullptr, &id), 0);
   EXPECT_STREQ(id.data, "Alice_00");
 
-  KroYnAccessToken token = {};
+  Grant grant = {};
   EXPECT_EQ(
-      Finish(operation, BeginLoginGetWebAccessToken(operation), EndLoginGetWebAccessToken, &token),
+      Finish(operation, BeginLoginGetWebAccessToken(operation), EndLoginGetWebAccessToken, &grant),
       0u);
-  EXPECT_EQ(token.text, AccessToken(0));
+  EXPECT_EQ(grant.access_token.text, AccessToken(0));
   KroYnAuthorizationCode code = {};
   EXPECT_EQ(
       Finish(operation, BeginLoginGetAuthorizationCode(operation, {"client", {}}, "a:b", nullptr),
@@ -141,17 +141,17 @@ TEST_F(LoginTest, ChecksOfATitleAreAnsweredWithOrWithoutAUser) {
   const KroYnOnlineId id = Id(0);
   for (const KroYnOnlineId* user : {&id, static_cast<const KroYnOnlineId*>(nullptr)}) {
     const Operation update = NewOperation(), patch = NewOperation();
-    bool found[3] = {true, true, true};
-    KroYnManagerSystemUpdateLevel level = {};
+    SystemUpdate forced = {true, {}};
+    TitlePatch found = {true, true};
     EXPECT_EQ(
         Finish(update, BeginCheckTitleSystemUpdate(update, user, "KXTA00001_00_too_long", true),
-               EndCheckTitleSystemUpdate, &found[0], &level),
+               EndCheckTitleSystemUpdate, &forced),
         0u);
-    EXPECT_EQ(level, 6);
+    EXPECT_THAT(forced, testing::FieldsAre(false, 6));
     EXPECT_EQ(Finish(patch, BeginCheckTitlePatch(patch, user, nullptr, nullptr, nullptr, true),
-                     EndCheckTitlePatch, &found[1], &found[2]),
+                     EndCheckTitlePatch, &found),
               0u);
-    EXPECT_THAT(found, testing::Each(false));
+    EXPECT_THAT(found, testing::FieldsAre(false, false));
   }
   const Operation platform = NewOperation();
   EXPECT_EQ(Finish(platform, BeginPfAuth(platform, 0), EndPfAuth), 0u);
@@ -165,7 +165,7 @@ TEST_F(LoginTest, ARequestWithAnAnswerFromTheCacheNeverPassesItOffAsTheServers) 
   server_.Release();
   EXPECT_THAT(outcomes_.Next(2), testing::ElementsAre(0, 0));
   const auto update = [&] {
-    return Finish(second, BeginUpdateHulToken(second, Id(0)), EndUpdateHulToken, nullptr, nullptr);
+    return Finish(second, BeginUpdateHulToken(second, Id(0)), EndUpdateHulToken, nullptr);
   };
   server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(1))));
   EXPECT_EQ(update(), 0x80550003);

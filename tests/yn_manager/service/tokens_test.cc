@@ -56,6 +56,11 @@ std::string Refusal(int code) {
                            R"(,"error_description":"x"})");
 }
 
+std::string LongTokenAnswer(size_t length) {
+  return R"({"access_token":")" + std::string(length, 't') +
+         R"(","token_type":"bearer","expires_in":3600})";
+}
+
 // Of version 2.1, with no more than it takes to read its expiry.
 std::string Ticket(std::chrono::minutes life) {
   const auto expiry = std::chrono::system_clock::now().time_since_epoch() + life;
@@ -160,6 +165,7 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
       {kInfoPath, Response(401, R"({"error":{"code":2105,"message":"x"}})"), 0x82000839,
        kTemporary},
       {kInfoPath, Response(200, InfoAnswer(Account(99))), 0x80559b05, kNone},
+      {kTokenPath, Response(200, LongTokenAnswer(256)), 0x80559b01, kNone},
   };
   Start(std::size(kCases));
   for (int user = 0; const auto& [path, response, result, effect] : kCases) {
@@ -175,7 +181,8 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
   }
 }
 
-TEST_F(ManagerTest, AForcedUpdateSignsTheUserOutBeforeAnyTokenIsAskedFor) {
+// The list comes over plain HTTP, so anybody on the way may have written it.
+TEST_F(ManagerTest, AForcedUpdateRefusesTokensUntilTheListNoLongerAsksForIt) {
   server_.Answer(kListPath,
                  Response(200, UpdateList(R"(<force_update><system level0_system_version=)"
                                           R"("01.000.000" level1_system_version="01.700.000"/>)"
@@ -183,7 +190,36 @@ TEST_F(ManagerTest, AForcedUpdateSignsTheUserOutBeforeAnyTokenIsAskedFor) {
   Start();
   EXPECT_EQ(Fetch(0), Failure(0x8055000d));
   EXPECT_EQ(server_.Count(kTokenPath), 0u);
-  EXPECT_EQ(StatesOf(0), kSignedOut);
+  EXPECT_EQ(StatesOf(0), kSignedIn);
+  server_.Answer(kListPath, "");
+  EXPECT_EQ(Fetch(0), TokenOf(0));
+}
+
+TEST_F(ManagerTest, CallsThatWaitBehindARefusalOrASignOutAskNoServer) {
+  Start(2);
+  for (const bool refused : {true, false}) {
+    const int user = refused ? 0 : 1;
+    const size_t before = server_.Count(kTokenPath);
+    server_.Hold();
+    auto running = FetchMeanwhile(kroYnManagerHulCreateRequest(), user);
+    ASSERT_TRUE(server_.Await(kTokenPath, before + 1));
+    std::vector<std::future<Fetched>> waiting;
+    for (int i = 0; i < 3; ++i) {
+      const int32_t request = kroYnManagerHulCreateRequest();
+      waiting.push_back(FetchMeanwhile(request, user));
+      EXPECT_TRUE(AwaitQueued(request));
+    }
+    if (refused) {
+      server_.Answer(kTokenPath, Refusal(20));
+    } else {
+      EXPECT_EQ(kroYnManagerHulSignout(kFirstUserId + user), 0);
+    }
+    server_.Release();
+    EXPECT_EQ(running.get(), Failure(refused ? 0x82e00014 : 0x80550006));
+    for (auto& call : waiting) EXPECT_EQ(call.get(), Failure(0x80550006));
+    EXPECT_EQ(server_.Count(kTokenPath), before + 1);
+    server_.Answer(kTokenPath, "");
+  }
 }
 
 TEST_F(ManagerTest, AnAbortEndsACallWhereverItIs) {
@@ -207,6 +243,18 @@ TEST_F(ManagerTest, AnAbortEndsACallWhereverItIs) {
   server_.Release();
   EXPECT_EQ(StatesOf(0), kSignedIn);
   EXPECT_EQ(Fetch(0), TokenOf(0));
+}
+
+TEST_F(ManagerTest, AnAbortAlsoEndsTheLookAtTheUpdateList) {
+  Start();
+  server_.Hold(kListPath);
+  const int32_t request = kroYnManagerHulCreateRequest();
+  auto call = FetchMeanwhile(request, 0);
+  ASSERT_TRUE(server_.Await(kListPath));
+  EXPECT_EQ(kroYnManagerHulAbortRequest(request), 0);
+  EXPECT_EQ(call.wait_for(20s), std::future_status::ready);
+  server_.Release();
+  EXPECT_EQ(call.get(), Failure(0x80559b02));
 }
 
 TEST_F(ManagerTest, TheEndOfTheManagerEndsTheCallsInFlight) {

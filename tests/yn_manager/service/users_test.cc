@@ -3,6 +3,7 @@
 #include "manager_fixture.h"
 #include "net/libnet/pool.h"
 #include "support/output.h"
+#include "support/system_calls.h"
 #include "system/kernel/process.h"
 #include "system/user_service/user_service.h"
 #include "yn_manager/service/yn_manager_int.h"
@@ -10,6 +11,7 @@
 namespace KroYnManager {
 namespace {
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -196,8 +198,8 @@ TEST_F(ManagerTest, LoggingInMakesAUserActive) {
     return results;
   };
   const auto change = [](auto how) {
-    LoginSvc::GetInstance()->WithUser(kFirstUserId, Gate::kAnybody,
-                                      [&](UserContext& user) { return (user.*how)(), 0; });
+    const UserCall user(*LoginSvc::GetInstance(), kFirstUserId);
+    ((*user).*how)();
   };
   EXPECT_THAT(checks(), ElementsAre(0, 0x8055000c, 0x8055000c, 0x8055000c));
   change(&UserContext::Login);
@@ -239,6 +241,37 @@ TEST_F(ManagerTest, ASynchronisationSignsOutWhoHasGoneAndEndsTheirCommands) {
   synchronise_with(2);
   EXPECT_TRUE(Eventually([&] { return Cached(1) == Failure(0x80559b03); }));
   EXPECT_TRUE(Eventually([&] { return GetMemoryUse().now == idle; }));
+}
+
+TEST_F(ManagerTest, AUserWhoseTokenCouldNotBeReadIsSignedInWhenItCan) {
+  MakeUsers(2);
+  StartBelowManager();
+  ASSERT_EQ(kroYnManagerHulInit(), 0);
+  int failures = 0;
+  const auto fail_at_first = [&](const SystemCall& call) {
+    return call.File().filename() == "token.dat" && ++failures <= 3 ? EIO : 0;
+  };
+  InterceptCalls({SYS_read, SYS_pread64}, fail_at_first, [] {
+    EXPECT_EQ(kroYnManagerHulInitSyncUsers(), 0);
+    EXPECT_EQ(StatesOf(0), kSignedOut);
+    EXPECT_TRUE(PassTimeUntil(1s, [] { return StatesOf(0) == kSignedIn; }));
+    EXPECT_TRUE(PassTimeUntil(1s, [] { return StatesOf(1) == kSignedIn; }));
+  });
+  EXPECT_EQ(failures, 5);
+  EXPECT_EQ(Fetch(1), TokenOf(1));
+  EXPECT_EQ(kroYnManagerHulTerm(), 0);
+}
+
+TEST_F(ManagerTest, ASynchronisationMayBeAskedForUntilTheVeryEnd) {
+  MakeUsers(1);
+  for (int round = 0; round < 50; ++round) {
+    manager_.emplace();
+    const auto ask = [] {
+      while (Code(kroYnManagerHulUpdateLocalUserState()) != 0x80550002) continue;
+    };
+    const std::jthread first(ask), second(ask), third(ask);
+    manager_.reset();
+  }
 }
 
 class CallbacksTest : public testing::Test {

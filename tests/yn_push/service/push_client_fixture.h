@@ -202,11 +202,8 @@ class PushClientTest : public testing::Test {
   }
 
   static void LogInAnna() {
-    KroYnManager::LoginSvc::GetInstance()->WithUser(kAnna, KroYnManager::Gate::kSignedIn,
-                                                    [](KroYnManager::UserContext& user) {
-                                                      user.Login();
-                                                      return 0;
-                                                    });
+    const auto login = KroYnManager::LoginSvc::GetInstance();
+    KroYnManager::UserCall(*login, kAnna)->Login();
   }
   int32_t SetPresenceOnline(const KroYnOnlineId& user) {
     int32_t id = 0;

@@ -64,6 +64,21 @@ TEST_F(PushClientTest, TriesAgainAtOnceAndThenAsTheServerSays) {
   EXPECT_TRUE(ComesAfter(60s, "server")) << "a session has made it forget the interval";
 }
 
+// That list comes over plain HTTP, so anybody on the way may have written it.
+TEST_F(PushClientTest, ConnectsAfterAnUpdateListThatLocksEverybodyOut) {
+  service_->Answer(
+      "list", 200,
+      R"(<update_data_list><region id="eu"><force_update><system level0_system_version=)"
+      R"("99.000.000" level1_system_version="99.000.000"/></force_update><system_vog version=)"
+      R"("99.000.000"><update_data><image size="1">http://a/p</image></update_data></system_vog>)"
+      "</region></update_data_list>");
+  Start();
+  ASSERT_TRUE(AwaitsRetry(1));
+  EXPECT_EQ(Count("token"), 0u);
+  service_->Behave();
+  EXPECT_TRUE(ComesAfter(60s, "bind"));
+}
+
 TEST_F(PushClientTest, BindsAgainAsTheServerSays) {
   const auto answer = [&](const std::string& members) {
     service_->Answer("bind", 0, R"({"method":1001,)" + members + "}");

@@ -40,7 +40,7 @@ int32_t Canonicalize(KroYnId* id, int32_t reset, KroYnPlatformType type) {
 
 int32_t kroYnCmpOnlineId(const KroYnOnlineId* a, const KroYnOnlineId* b) {
   if (a == nullptr || b == nullptr) return KRO_YN_ERROR_INVALID_ARGUMENT;
-  return base::FieldText(a->data) == base::FieldText(b->data) ? 0 : KRO_YN_UTIL_ERROR_NOT_MATCH;
+  return strncmp(a->data, b->data, sizeof(a->data)) == 0 ? 0 : KRO_YN_UTIL_ERROR_NOT_MATCH;
 }
 
 int32_t kroYnCmpYnId(const KroYnId* a, const KroYnId* b) {

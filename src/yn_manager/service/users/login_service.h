@@ -8,8 +8,11 @@
 #include <list>
 #include <memory>
 #include <memory_resource>
+#include <span>
 
 #include "base/mutex.h"
+#include "platform/named_thread.h"
+#include "platform/wait.h"
 #include "yn_manager/service/completions.h"
 #include "yn_manager/service/users/user_context.h"
 #include "yn_manager/service/workers/worker_pool.h"
@@ -21,7 +24,7 @@ using Gate = UserContext::Gate;
 class LoginSvc {
  public:
   // When a call delivers the state events that wait.
-  enum Events { kOnSuccess, kAlways };
+  enum Events { kUnlessRefused, kAlways };
 
   // Of the manager that runs, or null.
   static std::shared_ptr<LoginSvc> GetInstance();
@@ -29,33 +32,17 @@ class LoginSvc {
   LoginSvc(HulCbMgr& callbacks, WorkerThreadPool& workers)
       : callbacks_(callbacks), workers_(workers) {}
 
-  // The first synchronisation with the user service's list; it reports no failure. A later one, and
-  // the same on worker 0. A user who has gone is signed out first.
+  // Brings the users into line with the user service's list for the first time. It reports no
+  // failure: a thread goes on trying until every user is there with their token.
   int32_t InitLocalUsers();
+  // Brings them into line again. A user who has gone is signed out first.
   int32_t SyncLocalUsers();
+  // Has worker 0 do that.
   int32_t DoSyncLocalUsersJob();
-  // Without a word to anybody.
-  void RemoveAllUsers();
-
-  // The frame of every call about one user: under the lock, finds them, has them pass the gate and
-  // returns `work(user)`. The key is a user id, an online id, an account id or an mAccountId.
-  int32_t WithUser(const auto& key, Gate gate, auto work, Events events = kOnSuccess) {
-    return WithUsers(
-        [&](Users& users) {
-          UserContext* const user = Find(users, key);
-          if (user == nullptr) return KRO_YN_MANAGER_ERROR_USER_NOT_FOUND;
-          const int32_t result = user->Pass(gate);
-          return result < 0 ? result : work(*user);
-        },
-        events);
-  }
-  // The same for a user who is added first if need be, and whom the user service has to know.
-  int32_t WithNewUser(int32_t user_id, auto work) {
-    return WithUsers([&](Users& users) {
-      const int32_t result = Find(users, user_id) == nullptr ? Add(users, user_id) : 0;
-      return result < 0 ? result : work(*Find(users, user_id));
-    });
-  }
+  // Adds a user whom the user service knows, unless they are there already.
+  int32_t AddUser(int32_t user_id);
+  // Removes all users without a word to anybody. Nobody is added afterwards.
+  void Term();
 
   int32_t GetUserNum(int32_t filter, int32_t& count);
   int32_t GetUserList(int32_t filter, std::span<KroYnManagerUserInfo> list, int32_t& count);
@@ -69,12 +56,13 @@ class LoginSvc {
   int32_t GetLastAccountLanguage(const KroYnOnlineId& online_id, KroYnLanguageCode& language);
   // The flag cannot be kept here (user_data_store.h): 0 and NOT_AVAILABLE.
   int32_t GetAuthServerErrorFlag(const KroYnOnlineId& online_id, uint32_t& flag);
-  // They drop the token that it came with, so the next call asks the server again.
+  // Forgetting the parental control data also drops the token that came with it, so that the next
+  // request asks the server again.
   int32_t ClearParentalControlInfo(const KroYnOnlineId& online_id);
   int32_t ClearParentalControlInfoSubAccount();
   // The coprocessor starts no title, so every title will do.
-  int32_t CheckTitleSystemUpdate(const KroYnTitleId&) { return Delivered(0, kAlways); }
-  int32_t CheckTitlePatch(const KroYnTitleId&) { return Delivered(0, kAlways); }
+  int32_t CheckTitleSystemUpdate(const KroYnTitleId&) { return Delivered(0); }
+  int32_t CheckTitlePatch(const KroYnTitleId&) { return Delivered(0); }
 
   // Requests for those who bring their own callback.
   int32_t CreateRequest();
@@ -88,36 +76,73 @@ class LoginSvc {
         [this, address, &type](int32_t result) { return CommandDone(address, type, result); }));
   }
 
-  // Returns `result`. Not under the lock.
-  int32_t Delivered(int32_t result, Events events);
-
- private:
-  using Users = std::pmr::list<UserContext>;  // in the order of their addition
-
-  int32_t WithUsers(auto work, Events events = kOnSuccess) {
-    int32_t result;
-    {
-      base::Lock hold(mutex_);
-      result = work(users_);
-    }
-    return Delivered(result, events);
+  // Delivers the state events that wait, and returns `result`. Not under the lock.
+  int32_t Delivered(int32_t result) {
+    callbacks_.NotifyEvents();
+    return result;
   }
 
-  static UserContext* Find(Users& users, int32_t user_id);
-  static UserContext* Find(Users& users, const KroYnOnlineId& online_id);
-  static UserContext* Find(Users& users, uint64_t account_id);
-  static UserContext* Find(Users& users, const KroYnMAccountId& m_account_id);
-  int32_t Add(Users& users, int32_t user_id);
+ private:
+  friend class UserCall;
+
+  UserContext* Find(int32_t user_id) REQUIRES(mutex_);
+  UserContext* Find(const KroYnOnlineId& online_id) REQUIRES(mutex_);
+  UserContext* Find(uint64_t account_id) REQUIRES(mutex_);
+  UserContext* Find(const KroYnMAccountId& m_account_id) REQUIRES(mutex_);
+  int32_t Add(int32_t user_id) REQUIRES(mutex_);
   int32_t Synchronise();
+  void SynchroniseUntilComplete();
   int32_t CommandDone(const Command::Address& address, const CommandType& type, int32_t result);
 
   HulCbMgr& callbacks_;
   WorkerThreadPool& workers_;
   std::atomic<bool> has_local_users_ = false;
+  std::atomic<bool> is_complete_ = false;
+  platform::Thread retry_;
   std::atomic<int32_t> next_internal_id_ = kFirstInternalRequestId;
   // Recursive for the sake of a request's callback, which may run under it.
   base::RecursiveMutex mutex_;
-  Users users_ GUARDED_BY(mutex_){Memory()};
+  platform::Condition end_;
+  bool has_ended_ GUARDED_BY(mutex_) = false;
+  // In the order of their addition.
+  std::pmr::list<UserContext> users_ GUARDED_BY(mutex_){Memory()};
+};
+
+// A call about one user, whom a user id, an online id, an account id or an mAccountId names:
+//
+//   const UserCall user(login, online_id, Gate::kSignedIn);
+//   if (!user) return user.error();
+//   token = user->data().grant().access_token;
+//
+// It finds the user under the login service's lock and has them pass the gate. It holds the lock to
+// its end, and then delivers the state events that wait.
+class [[nodiscard]] UserCall {
+ public:
+  UserCall(LoginSvc& login, const auto& key, Gate gate = Gate::kAnybody,
+           LoginSvc::Events events = LoginSvc::kUnlessRefused) NO_THREAD_SAFETY_ANALYSIS
+      : login_(login),
+        events_(events) {
+    login.mutex_.Lock();
+    user_ = login.Find(key);
+    error_ = user_ == nullptr ? KRO_YN_MANAGER_ERROR_USER_NOT_FOUND : user_->Pass(gate);
+  }
+  ~UserCall() NO_THREAD_SAFETY_ANALYSIS {
+    login_.mutex_.Unlock();
+    if (error_ == 0 || events_ == LoginSvc::kAlways) login_.callbacks_.NotifyEvents();
+  }
+  UserCall(const UserCall&) = delete;
+  UserCall& operator=(const UserCall&) = delete;
+
+  explicit operator bool() const { return error_ == 0; }
+  int32_t error() const { return error_; }
+  UserContext& operator*() const { return *user_; }
+  UserContext* operator->() const { return user_; }
+
+ private:
+  LoginSvc& login_;
+  const LoginSvc::Events events_;
+  UserContext* user_;
+  int32_t error_;
 };
 
 // What the lists and kroYnManagerHulGetUserInfo tell of a user.

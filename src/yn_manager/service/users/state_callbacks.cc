@@ -24,13 +24,14 @@ void HulCbMgr::EnqueueEvent(const StateEvent& event) {
   }
   try {
     events_.push_back(event);
+    waiting_ = events_.size();
   } catch (const std::bad_alloc&) {
     // The heap has said so. The change itself has happened, and queries will show it.
   }
 }
 
 void HulCbMgr::NotifyEvents() {
-  for (size_t left = CountEvents(); left > 0; --left) {
+  for (size_t left = waiting_; left > 0; --left) {
     const std::optional<StateEvent> event = TakeEvent();
     if (!event) return;
     Deliver(*event);
@@ -41,11 +42,7 @@ void HulCbMgr::Term() {
   base::Lock hold(mutex_);
   ended_ = true;
   events_.clear();
-}
-
-size_t HulCbMgr::CountEvents() {
-  base::Lock hold(mutex_);
-  return events_.size();
+  waiting_ = 0;
 }
 
 std::optional<StateEvent> HulCbMgr::TakeEvent() {
@@ -53,6 +50,7 @@ std::optional<StateEvent> HulCbMgr::TakeEvent() {
   if (events_.empty()) return std::nullopt;
   const StateEvent event = events_.front();
   events_.pop_front();
+  waiting_ = events_.size();
   return event;
 }
 

@@ -1,9 +1,10 @@
 // Who wants to hear of a change of a user's state, and the changes that they have not heard of yet.
-// A change is decided under the login service's lock and only queued there; whoever gives that lock
-// back delivers it. Safe from any thread.
+// A change is decided under the login service's lock, and only queued there. Whoever gives that
+// lock back delivers it. All calls are safe from any thread.
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <list>
 #include <memory_resource>
@@ -20,9 +21,9 @@ struct StateEvent {
 
   Kind kind;
   int32_t user_id;
-  int32_t state = 0;                                  // the new one, of the first three kinds
-  KroYnOnlineId online_id = {};                       // of the last two
-  std::optional<KroYnAccessToken> access_token = {};  // of the last
+  int32_t state = 0;                                  // the new state; not for kBeforeSignout
+  KroYnOnlineId online_id = {};                       // only for kUserState and kBeforeSignout
+  std::optional<KroYnAccessToken> access_token = {};  // only for kBeforeSignout
 };
 
 // Whose events a callback is for.
@@ -35,7 +36,7 @@ struct ByOnlineId {
   std::optional<KroYnOnlineId> online_id;
 };
 
-// The callbacks of one kind. An id is the entry's place, from 1.
+// The callbacks of one kind. Their ids are their places, counted from 1.
 template <typename Callback, typename Filter>
 class CallbackTable {
  public:
@@ -59,7 +60,8 @@ class CallbackTable {
     return 0;
   }
 
-  // On a copy, so that a callback may add and remove.
+  // Calls those that the event is for. It goes through a copy, so a callback may add and remove
+  // some.
   void Call(const StateEvent& event, auto... arguments) {
     for (const Entry& entry : Copy()) {
       if (entry.callback != nullptr && entry.filter.Accepts(event)) {
@@ -88,11 +90,11 @@ class CallbackTable {
 
 class HulCbMgr {
  public:
-  // Of more than 256 that wait the oldest is lost; without memory, this one.
+  // At most 256 events wait: one more makes the oldest go. Without memory this event is lost.
   void EnqueueEvent(const StateEvent& event);
 
-  // Delivers as many events as wait now: those that its callbacks cause are left for the next call.
-  // The caller holds no lock.
+  // Delivers as many events as wait now. What its callbacks cause is left for the next call. The
+  // caller holds no lock.
   void NotifyEvents();
 
   // Drops the events that wait, and all later ones.
@@ -104,13 +106,15 @@ class HulCbMgr {
   CallbackTable<KroYnBeforeSignoutCallback, ByUserId> before_signout;
 
  private:
-  size_t CountEvents();
   std::optional<StateEvent> TakeEvent();
   void Deliver(const StateEvent& event);
 
   base::Mutex mutex_;
   bool ended_ GUARDED_BY(mutex_) = false;
   std::pmr::list<StateEvent> events_ GUARDED_BY(mutex_){Memory()};
+  // The number of events. Nearly every call of the manager asks for it and finds 0, so it is there
+  // without the lock.
+  std::atomic<size_t> waiting_ = 0;
 };
 
 }  // namespace KroYnManager

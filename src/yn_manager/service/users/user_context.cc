@@ -45,14 +45,14 @@ bool IsFinalRefusal(int32_t code) {
          among(KRO_YN_AUTH_SERVER_ERROR_STATUS, {410});
 }
 
-// A forced update, or any other error that a server has put a number of its own to. A bare HTTP
-// status is neither: that server may be well again soon.
+// Any other error that a server has put a number of its own to. A bare HTTP status is none: that
+// server may be well again soon. Neither is a forced update: the list that asks for it comes over
+// plain HTTP, so anybody may have written it.
 bool IsTemporaryRefusal(int32_t code) {
   const auto within = [&](int32_t base, int32_t count) {
     return code >= base && code < base + count;
   };
-  return code == KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED ||
-         code == KRO_YN_AUTH_ERROR_TICKET_REFUSED + 0x4f ||
+  return code == KRO_YN_AUTH_ERROR_TICKET_REFUSED + 0x4f ||
          within(KRO_YN_AUTH_SERVER_ERROR_CODE, 0x10000) ||
          within(KRO_YN_MANAGER_SERVER_ERROR_CODE, 0xc00000);
 }
@@ -65,16 +65,29 @@ int32_t UserContext::Init() {
     return KRO_YN_MANAGER_ERROR_USER_NOT_FOUND;
   }
   if (const int32_t result = data_.Init(user_id_); result < 0) return result;
+  ChooseFirstState();
+  return 0;
+}
+
+bool UserContext::ReadMissingToken() {
+  if (!data_.misses_token()) return true;
+  data_.ReadFiles();
+  if (data_.misses_token()) return false;
+  ChooseFirstState();
+  return true;
+}
+
+void UserContext::ChooseFirstState() {
   if (data_.account_id() != 0) {
     const bool usable = data_.refresh_token() != nullptr &&
                         data_.CheckYnEnv() != KRO_YN_MANAGER_ERROR_OTHER_ENVIRONMENT;
     ChangeState(usable ? SIGNED_IN_NOT_VALIDATED_BG : SIGNED_OUT_INVALID_SSO);
   }
   if (!signed_in()) PrintState();
-  return 0;
 }
 
 int32_t UserContext::Pass(Gate gate) {
+  if (gate == Gate::kAnybody) return 0;
   const bool has_token = RefreshState();
   if (gate >= Gate::kSignedUp && state_ == NOT_SIGN_UP) return KRO_YN_MANAGER_ERROR_NOT_SIGNED_UP;
   if ((gate >= Gate::kSignedInOrTemporarilyOut && state_ == SIGNED_OUT_INVALID_SSO) ||
@@ -112,10 +125,10 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
 }
 
 void UserContext::Signout() {
-  if (state_ < SIGNED_OUT_VALID_SSO) return;
-  AnnounceSignout();
-  data_.DestroyRefreshToken();
-  ChangeState(SIGNED_OUT_INVALID_SSO);
+  const bool was_signed_out = state_ < SIGNED_OUT_VALID_SSO;
+  if (!was_signed_out) AnnounceSignout();
+  data_.DestroyRefreshToken();  // also one that is still to be read
+  if (!was_signed_out) ChangeState(SIGNED_OUT_INVALID_SSO);
 }
 
 void UserContext::TemporarySignout() {

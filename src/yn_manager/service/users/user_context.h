@@ -1,5 +1,5 @@
 // One local user's sign-in state, and their cached data. It has no lock: every call is made under
-// the login service's. It only queues the events of a change.
+// the login service's lock. The events of a change are only queued here.
 //
 //                       files                first token         token expires
 //   NOT_SIGN_UP --------------> NOT_VALIDATED -----------> BG <-----------------> WAITING
@@ -20,11 +20,11 @@ namespace KroYnManager {
 
 class UserContext {
  public:
-  // Ordered: from SIGNED_IN_ACTIVE on the user is signed in.
+  // The order counts: from SIGNED_IN_ACTIVE on the user is signed in.
   enum UserSigninState : int32_t {
     NOT_SIGN_UP,
     SIGNED_OUT_INVALID_SSO,
-    SIGNED_OUT_VALID_SSO,  // temporarily: the refresh token is kept
+    SIGNED_OUT_VALID_SSO,  // temporarily, so the refresh token is kept
     SIGNED_IN_ACTIVE,
     SIGNED_IN_REFRESHING_TOKEN,
     SIGNED_IN_NETWORK_DISCONNECTED,  // nothing leads here
@@ -34,13 +34,15 @@ class UserContext {
     SIGNED_IN_NOT_VALIDATED_BG,
   };
 
-  // What an operation asks of the user, from least to most.
+  // What an operation asks of the user. Each gate asks for more than the one before.
   enum class Gate { kAnybody, kSignedUp, kSignedInOrTemporarilyOut, kSignedIn, kTokenCached };
 
   UserContext(int32_t user_id, HulCbMgr& callbacks) : user_id_(user_id), callbacks_(callbacks) {}
 
   // Reads the files and chooses the first state.
   int32_t Init();
+  // Does the same again if the refresh token could not be read. False if it still can't be.
+  bool ReadMissingToken();
 
   int32_t user_id() const { return user_id_; }
   bool logged_in() const { return logged_in_; }
@@ -48,29 +50,32 @@ class UserContext {
   UserData& data() { return data_; }
   const KroYnFixedAccountInfo& account() const { return data_.fixed_account_info(); }
 
-  // These four first let the state follow the cache, whose token may have expired meanwhile. Pass
-  // gives 0, NOT_SIGNED_UP, SIGNED_OUT or NOT_CACHED.
+  // ---- Questions about the state, which first follows the cache: its token may have expired
+
+  // Returns 0 if the user passes, and else NOT_SIGNED_UP, SIGNED_OUT or NOT_CACHED.
   int32_t Pass(Gate gate);
   KroYnSigninState GetSigninState();
   KroYnActiveSigninState GetActiveSigninState();
   int32_t CheckYnState(int32_t flags);
 
-  // Null unless it is valid. It changes with the next call that stores or signs out.
+  // Returns null unless a valid token is cached. The grant changes with the next call that stores
+  // one or signs the user out.
   const Grant* ValidGrant();
-  // Makes the user signed in with a cached token. The account is the caller's to check.
+  // Caches the grant, with which the user is signed in. The caller has checked whose account it is.
   int32_t StoreGrant(const Grant& grant);
 
   void Signout();
   void TemporarySignout();
   // Signs the user out if that is what the failure of a command means.
   void SignoutIfRefused(int32_t outcome);
-  // For a user who turns out to lack the single-sign-on token. Their other tokens stay.
+  // Signs out a user who turns out to lack the single-sign-on token. Their other tokens stay.
   void MarkSsoTokenMissing() { ChangeState(SIGNED_OUT_INVALID_SSO); }
 
   void Login();
   void Logout();
 
  private:
+  void ChooseFirstState();
   bool signed_in() const { return state_ >= SIGNED_IN_ACTIVE; }
   bool RefreshState();
   void ChangeState(UserSigninState state);

@@ -8,15 +8,18 @@
 #include <memory>
 #include <utility>
 
+#include "common_lib/frame/no_memory.h"
 #include "yn/ynext/thread/work_queue.h"
 #include "yn_manager/data/memory.h"
+#include "yn_manager/data/yn_manager_error.h"
 
 namespace KroYnManager {
 
 class WorkerThreadPool;
 
-// How a requester hears that an operation has ended: once for each that was accepted. It may come
-// on the requester's own thread under the login service's lock, so it only takes note.
+// The way in which a requester hears that an operation has ended. There is one call for each
+// operation that was accepted. It may come on the requester's own thread under the login service's
+// lock, so the function only takes note.
 struct RequestCallback {
   void operator()(int32_t request_id, int32_t outcome) const {
     if (function != nullptr) function(request_id, outcome, argument);
@@ -26,10 +29,10 @@ struct RequestCallback {
   void* argument = nullptr;
 };
 
-// The user id of what belongs to no user.
+// The user id of a command or a request that belongs to no user.
 constexpr int32_t kNoUser = -1;
 
-// Ids from here on are no requests of the list: they name work that nobody waits for.
+// Ids from here on name work that nobody waits for. They are no requests of the list.
 constexpr int32_t kFirstInternalRequestId = 0x70000000;
 
 class Command : public kro::yn::WorkItem {
@@ -38,7 +41,7 @@ class Command : public kro::yn::WorkItem {
     int32_t request_id;
     int32_t user_id;
     RequestCallback callback;
-    bool owns_request = false;  // nobody else knows of it, so it goes with the command
+    bool owns_request = false;  // nobody else knows of the request, so it goes with the command
   };
 
   explicit Command(const Address& address) : WorkItem("KroYnManagerWorkItem"), address_(address) {}
@@ -46,7 +49,8 @@ class Command : public kro::yn::WorkItem {
  private:
   friend class WorkerThreadPool;
 
-  // From the result of Run, or that of a cancellation, to the outcome. Under no lock.
+  // Turns the result of Run, or that of a cancellation, into the outcome. It is called under no
+  // lock.
   virtual int32_t Complete(int32_t result) = 0;
 
   void Cancel(int32_t error) final;
@@ -56,14 +60,14 @@ class Command : public kro::yn::WorkItem {
   WorkerThreadPool* pool_ = nullptr;
 };
 
-// What `run` captures are the command's inputs. Null without memory.
+// Makes a command whose inputs are what `run` captures. Returns null without memory.
 template <typename RunStep, typename CompleteStep>
 std::unique_ptr<Command> MakeCommand(const Command::Address& address, RunStep run,
                                      CompleteStep complete) {
   struct Steps final : Command {
     Steps(const Address& to, RunStep&& first, CompleteStep&& second)
         : Command(to), run_(std::move(first)), complete_(std::move(second)) {}
-    int32_t Run() override { return run_(); }
+    int32_t Run() override { return frame::OrNoMemory(KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY, run_); }
     int32_t Complete(int32_t result) override { return complete_(result); }
 
     RunStep run_;

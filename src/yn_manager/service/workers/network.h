@@ -1,4 +1,5 @@
-// What a worker's exchanges run on: pools, contexts, and the template of the manager's requests.
+// What a worker's exchanges run on: memory pools, contexts, and the template of the manager's
+// requests.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +10,7 @@ namespace KroYnManager {
 
 class Network {
  public:
-  // A failure is printed in the name of `function` under `tag`, and leaves nothing open.
+  // Prints a failure in the name of `function`, with its `tag`. Nothing is left open then.
   int32_t Open(int32_t ssl_pool_size, const char* tag, const char* function);
   void Close() { contexts_.Close(); }
 
@@ -18,7 +19,7 @@ class Network {
 
  private:
   http::WebContexts contexts_;
-  int32_t template_ = 0;  // goes with its context
+  int32_t template_ = 0;  // deleted with its context
 };
 
 }  // namespace KroYnManager

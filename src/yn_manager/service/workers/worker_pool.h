@@ -1,8 +1,8 @@
-// The five threads on which the manager talks to the servers. Worker 0 takes the commands of no
-// user. A user with commands outstanding is bound to one of the other four, so those run in order,
-// and each finds in the cache what the one before has fetched.
+// The five threads on which the manager talks to the servers. Worker 0 takes the commands that
+// belong to no user. All commands of a user go to one of the other four as long as some are
+// outstanding. So they run in order, and each finds in the cache what the one before has fetched.
 //
-// Start and Stop belong to the manager's start and end; the rest is safe from any thread.
+// The manager's start and end call Start and Stop. All other calls are safe from any thread.
 #pragma once
 
 #include <array>
@@ -19,18 +19,21 @@ namespace KroYnManager {
 
 class WorkerThreadPool {
  public:
-  // Worker 0 uses `system_network`, the others open their own. Stop undoes it, also half of it.
+  // Starts all workers. Worker 0 uses `system_network`, and each of the others opens a network of
+  // its own. After a failure Stop ends what has been started.
   int32_t Start(const Network& system_network);
-  // Ends every command with KRO_YN_MANAGER_ERROR_ABORTED.
+  // Ends every command with KRO_YN_MANAGER_ERROR_ABORTED, and then the workers.
   void Stop();
 
-  // A command that is refused is gone, and its callback is never called. Null is a lack of memory.
+  // Takes the command. One that is refused is gone, and its callback is never called. Null stands
+  // for a lack of memory.
   int32_t Enqueue(std::unique_ptr<Command> command) EXCLUDES(mutex_);
 
-  // Breaks off the request's exchange, or ends its waiting command on this thread; no later one is
-  // accepted. The caller holds none of the manager's locks.
+  // Breaks off the request's exchange, or ends its waiting command on this thread. No later command
+  // is accepted for it. The caller holds none of the manager's locks.
   int32_t Abort(int32_t request_id) EXCLUDES(mutex_);
-  // The same, and the request goes: at once, or with its command, which still writes to it.
+  // Does the same and deletes the request. If it has a command, which still writes to it, it goes
+  // with that.
   int32_t Delete(int32_t request_id) EXCLUDES(mutex_);
 
  private:
