@@ -25,9 +25,6 @@ namespace platform {
 namespace {
 
 // One of the process's standard streams, written to without waiting for its reader.
-//
-// The stream's own mode can't be changed for that, since other programs may share it. So a pipe or
-// a terminal is opened a second time, in a mode of our own.
 class Stream {
  public:
   explicit Stream(int descriptor) : descriptor_(descriptor) {}
@@ -35,8 +32,10 @@ class Stream {
   // Waits for the reader at most for `patience`, in milliseconds.
   void Write(std::string_view text, int patience) EXCLUDES(lock_) {
     base::Lock hold(lock_);
-    FollowRedirection();
-    if (!SendRest(patience) || !TellLoss(patience) || !Send(text, patience)) ++lost_;
+    const Opening opening(descriptor_, patience);
+    // Of a text that has begun, the rest goes out before the next.
+    rest_.erase(0, opening.Write(rest_));
+    if (!rest_.empty() || !TellLoss(opening) || !Send(text, opening)) ++lost_;
   }
   void CountLoss() EXCLUDES(lock_) {
     base::Lock hold(lock_);
@@ -44,76 +43,77 @@ class Stream {
   }
 
  private:
-  // The stream may have become another file since the last text.
-  void FollowRedirection() REQUIRES(lock_) {
-    struct stat now = {};
-    fstat(descriptor_, &now);
-    if (now.st_dev == file_.st_dev && now.st_ino == file_.st_ino) return;
-    file_ = now;
-    rest_.clear();
-    own_ = {};
-    if (!S_ISFIFO(now.st_mode) && !S_ISCHR(now.st_mode)) return;
-    char path[32];
-    snprintf(path, sizeof path, "/proc/self/fd/%d", descriptor_);
-    own_ = base::Descriptor(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-  }
+  // The stream for the time of one text. Its own mode can't be changed, since other programs may
+  // share it. So a pipe or a terminal is opened a second time, in a mode that never blocks.
+  class Opening {
+   public:
+    Opening(int stream, int patience) : stream_(stream), patience_(patience) {
+      struct stat file = {};
+      fstat(stream, &file);
+      is_socket_ = S_ISSOCK(file.st_mode);
+      if (!S_ISFIFO(file.st_mode) && !S_ISCHR(file.st_mode)) return;
+      char path[32];
+      snprintf(path, sizeof path, "/proc/self/fd/%d", stream);
+      own_ = base::Descriptor(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    }
 
-  bool TellLoss(int patience) REQUIRES(lock_) {
+    // Returns how many bytes the reader had room for.
+    size_t Write(std::string_view text) const {
+      size_t sent = 0;
+      while (sent < text.size()) {
+        const ssize_t size = WriteOnce(text.substr(sent));
+        if (size >= 0) {
+          sent += size;
+        } else if (errno != EINTR && (errno != EAGAIN || !AwaitRoom(patience_))) {
+          break;
+        }
+      }
+      return sent;
+    }
+
+   private:
+    ssize_t WriteOnce(std::string_view text) const {
+      if (own_) return write(own_.get(), text.data(), text.size());
+      if (is_socket_) {
+        return send(stream_, text.data(), text.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+      }
+      // A file always has room. A pipe that can't be opened again takes this much if it has any.
+      if (!AwaitRoom(0)) {
+        errno = EAGAIN;
+        return -1;
+      }
+      return write(stream_, text.data(), std::min<size_t>(text.size(), PIPE_BUF));
+    }
+
+    bool AwaitRoom(int patience) const {
+      pollfd room = {stream_, POLLOUT, 0};
+      return poll(&room, 1, patience) > 0;
+    }
+
+    const int stream_;
+    const int patience_;
+    bool is_socket_;
+    base::Descriptor own_;
+  };
+
+  bool TellLoss(const Opening& opening) REQUIRES(lock_) {
     if (lost_ == 0) return true;
     char notice[64];
     const int size = snprintf(notice, sizeof notice, "[log] %" PRIu64 " texts were lost\n", lost_);
-    if (!Send({notice, static_cast<size_t>(size)}, patience)) return false;
+    if (!Send({notice, static_cast<size_t>(size)}, opening)) return false;
     lost_ = 0;
     return true;
   }
 
-  // Sends the text whole or not at all: of one that has begun, the rest goes out before the next.
-  bool Send(std::string_view text, int patience) REQUIRES(lock_) {
-    const size_t sent = WriteUntilFull(text, patience);
-    if (sent < text.size() && sent > 0) rest_ = text.substr(sent);
+  // Sends the text whole, now and with the next text, or not at all.
+  bool Send(std::string_view text, const Opening& opening) REQUIRES(lock_) {
+    const size_t sent = opening.Write(text);
+    if (sent > 0) rest_ = text.substr(sent);
     return sent > 0 || text.empty();
-  }
-  bool SendRest(int patience) REQUIRES(lock_) {
-    rest_.erase(0, WriteUntilFull(rest_, patience));
-    return rest_.empty();
-  }
-
-  // Returns how many bytes the reader had room for.
-  size_t WriteUntilFull(std::string_view text, int patience) REQUIRES(lock_) {
-    size_t sent = 0;
-    while (sent < text.size()) {
-      const ssize_t size = WriteOnce(text.substr(sent));
-      if (size >= 0) {
-        sent += size;
-      } else if (errno != EINTR && (errno != EAGAIN || !AwaitRoom(patience))) {
-        break;
-      }
-    }
-    return sent;
-  }
-
-  ssize_t WriteOnce(std::string_view text) REQUIRES(lock_) {
-    if (own_) return write(own_.get(), text.data(), text.size());
-    if (S_ISSOCK(file_.st_mode)) {
-      return send(descriptor_, text.data(), text.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
-    }
-    // A file has always room. A pipe that can't be opened again takes this much when it has any.
-    if (!AwaitRoom(0)) {
-      errno = EAGAIN;
-      return -1;
-    }
-    return write(descriptor_, text.data(), std::min<size_t>(text.size(), PIPE_BUF));
-  }
-
-  bool AwaitRoom(int patience) const {
-    pollfd stream = {descriptor_, POLLOUT, 0};
-    return poll(&stream, 1, patience) > 0;
   }
 
   const int descriptor_;
   base::Mutex lock_;
-  struct stat file_ GUARDED_BY(lock_) = {};
-  base::Descriptor own_ GUARDED_BY(lock_);
   std::string rest_ GUARDED_BY(lock_);
   uint64_t lost_ GUARDED_BY(lock_) = 0;
 };

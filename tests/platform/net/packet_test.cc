@@ -49,9 +49,9 @@ class PacketTest : public testing::Test {
   const int32_t eth0_ = GetInterfaceIndex("eth0");
 };
 
-// What tcpdump reads in a file. Without "-Z root" it would change to a user that the lab lacks.
+// What tcpdump reads in a file.
 std::string Decode(const std::string& path, const std::string& filter) {
-  return lab::Run("tcpdump -Z root -nvvr " + path + " '" + filter + "'");
+  return lab::Run(lab::kTcpdump + (" -nvvr " + path) + " '" + filter + "'");
 }
 
 // A DISCOVER without the broadcast flag: the offer comes to an address that nobody has yet.
