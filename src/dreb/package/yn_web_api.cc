@@ -1,5 +1,7 @@
 #include "dreb/package/yn_web_api.h"
 
+#include <chrono>
+
 #include "common_lib/json/json_error.h"
 #include "common_lib/json/no_memory.h"
 #include "common_lib/json/parser.h"
@@ -7,9 +9,12 @@
 #include "dreb/package/cdn.h"
 #include "dreb/package/yn_util.h"
 #include "platform/deployment.h"
+#include "platform/net/wait_limit.h"
 
 namespace oru {
 namespace {
+
+constexpr std::chrono::minutes kLongestRequest(2);
 
 // Hands a response's body to the parser.
 class HttpDataProvider {
@@ -67,6 +72,7 @@ orustring OruYnWebApi::getBaseUrl() {
 
 int32_t OruYnWebApi::Request(Value& result, std::string_view path, Value& parameters,
                              const char* method) {
+  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestRequest);
   return kro::Json::OrNoMemory(kNoMemory, [&] {
     orustring url = getBaseUrl();
     if (url.empty()) return kFailed;
@@ -87,6 +93,7 @@ int32_t OruYnWebApi::Send(const orustring& url, const char* method, std::string_
   int32_t result = OruYnUtil::getToken(param_.user_id, token, param_.cancel);
   if (result >= 0)
     result = transaction_.create(url.c_str(), method, json_body.size(), param_.cancel);
+  if (result >= 0) result = transaction_.setHttpsOnly(true);
   if (result >= 0)
     result = transaction_.setRequestHeader("Authorization", ("Bearer " + token).c_str());
   if (result >= 0 && !json_body.empty()) {

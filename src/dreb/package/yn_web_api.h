@@ -1,5 +1,5 @@
-// One request to the commerce service, with JSON both ways. It blocks; the token ends it. The host
-// is device.conf's "commerce_host".
+// One request to the commerce service, with JSON both ways. It blocks for two minutes at most; the
+// token ends it. The host is device.conf's "commerce_host".
 #pragma once
 
 #include <cstdint>

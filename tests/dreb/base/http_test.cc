@@ -10,6 +10,7 @@
 #include "lab/ca_list.h"
 #include "lab/web_server.h"
 #include "net/netctl/netctl_fixture.h"
+#include "platform/net/wait_limit.h"
 #include "ssl/ssl.h"
 #include "support/bytes.h"
 #include "support/eventually.h"
@@ -331,6 +332,25 @@ TEST_F(OnlineTest, AClientsTimeOutIsInSeconds) {
   EXPECT_EQ(Code(OruHttpReader(OruHttpClient(param), nullptr).open(server.Url().c_str())),
             0x80431068);
   EXPECT_GT(std::chrono::steady_clock::now() - start, 900ms);
+}
+
+TEST_F(OnlineTest, AServerThatOnlyTricklesIsGivenUp) {
+  for (const char* begin :
+       {"HTTP/1.1 200 X\r\nA: ", "HTTP/1.1 200 X\r\nContent-Length: 99999\r\n\r\n"}) {
+    std::atomic<int> sent = 0;
+    ScriptedServer server([&](Peer& peer) {
+      peer.ReadHeader();
+      for (peer.Send(begin); peer.Send("a"); ++sent) std::this_thread::sleep_for(1ms);
+    });
+    auto end = std::async(std::launch::async, [&] {
+      OruHttpReader reader(nullptr);
+      reader.open(server.Url().c_str());
+      return Read(reader, 99999);
+    });
+    EXPECT_TRUE(Eventually([&] { return sent > 20; }));
+    platform::WaitLimit::PassTime(6min);
+    EXPECT_EQ(end.get(), "8041013c") << begin;
+  }
 }
 
 TEST_F(OnlineTest, WhatAServerCallsItsFileIsMadeHarmless) {

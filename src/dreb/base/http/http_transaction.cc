@@ -1,12 +1,13 @@
 #include "dreb/base/http/http_transaction.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "base/text.h"
 #include "dreb/base/ut.h"
-#include "http/client/http.h"
 #include "platform/log.h"
+#include "platform/net/wait_limit.h"
 
 namespace oru {
 namespace {
@@ -14,6 +15,7 @@ namespace {
 constexpr uint32_t kResolveTimeoutUs = 4'000'000;
 constexpr int32_t kResolveRetries = 2;
 constexpr uint32_t kTimeoutS = 30;
+constexpr std::chrono::minutes kLongestCall(5);
 
 // In the order of KroHttpMethods.
 constexpr std::string_view kMethods[] = {"GET", "POST",   "HEAD",  "OPTIONS",
@@ -66,10 +68,9 @@ int32_t OruHttpTransaction::create(const char* url, const char* method, uint64_t
                                    const OruCancel* cancel) {
   destroy();
   if (client_ == nullptr) return kNotInitialized;
-  connection_ = kroHttpCreateConnectionWithURL(client_->template_id(), url, /*keep_alive=*/1);
-  if (connection_ < 0) return connection_;
-  request_ = kroHttpCreateRequestWithURL(connection_, MethodOf(method), url, content_length);
-  if (request_ < 0) return request_;
+  const int32_t result = exchange_.Open(client_->template_id(), MethodOf(method), url,
+                                        content_length, /*keep_alive=*/true);
+  if (result < 0) return result;
   Configure();
   url_ = url;
   cancel_ = cancel;
@@ -81,88 +82,80 @@ int32_t OruHttpTransaction::create(const char* url, const char* method, uint64_t
 void OruHttpTransaction::Configure() {
   const OruHttpClient::CreateParam& param = client_->param();
   if (!param.user_name.empty() && !param.password.empty()) {
-    kroHttpSetAuthEnabled(request_, 1);
-    kroHttpSetAuthInfoCallback(request_, GiveCredentials,
+    kroHttpSetAuthEnabled(exchange_.id(), 1);
+    kroHttpSetAuthInfoCallback(exchange_.id(), GiveCredentials,
                                const_cast<OruHttpClient::CreateParam*>(&param));
   }
   const bool own = param.resolve_timeout_us != 0;
-  kroHttpSetResolveTimeOut(request_, own ? param.resolve_timeout_us : kResolveTimeoutUs);
-  kroHttpSetResolveRetry(request_, own ? param.resolve_retries : kResolveRetries);
-  kroHttpSetConnectTimeOut(request_, TimeoutUs(param.connect_timeout_s));
-  kroHttpSetSendTimeOut(request_, TimeoutUs(param.send_timeout_s));
-  kroHttpSetRecvTimeOut(request_, TimeoutUs(param.receive_timeout_s));
+  kroHttpSetResolveTimeOut(exchange_.id(), own ? param.resolve_timeout_us : kResolveTimeoutUs);
+  kroHttpSetResolveRetry(exchange_.id(), own ? param.resolve_retries : kResolveRetries);
+  kroHttpSetConnectTimeOut(exchange_.id(), TimeoutUs(param.connect_timeout_s));
+  kroHttpSetSendTimeOut(exchange_.id(), TimeoutUs(param.send_timeout_s));
+  kroHttpSetRecvTimeOut(exchange_.id(), TimeoutUs(param.receive_timeout_s));
 }
 
 void OruHttpTransaction::Abort(void* transaction) {
-  kroHttpAbortRequest(static_cast<OruHttpTransaction*>(transaction)->request_);
+  static_cast<OruHttpTransaction*>(transaction)->exchange_.Abort();
 }
 
 int32_t OruHttpTransaction::destroy() {
   if (cancel_ != nullptr) std::exchange(cancel_, nullptr)->DetachCancelCall(Abort, this);
-  if (request_ > 0) kroHttpDeleteRequest(request_);
-  if (connection_ > 0) kroHttpDeleteConnection(connection_);
-  request_ = connection_ = -1;
+  exchange_.Close();
   url_.clear();
   return 0;
 }
 
 int32_t OruHttpTransaction::setRequestHeader(const char* name, const char* value) {
-  return kroHttpAddRequestHeader(request_, name, value, KRO_HTTP_HEADER_OVERWRITE);
+  return kroHttpAddRequestHeader(exchange_.id(), name, value, KRO_HTTP_HEADER_OVERWRITE);
 }
 
 int32_t OruHttpTransaction::setRequestContentLength(uint64_t length) {
-  return kroHttpSetRequestContentLength(request_, length);
+  return kroHttpSetRequestContentLength(exchange_.id(), length);
+}
+
+int32_t OruHttpTransaction::setHttpsOnly(bool on) {
+  return kroHttpSetHttpsOnly(exchange_.id(), on);
 }
 
 int32_t OruHttpTransaction::setAutoRedirect(bool on) {
-  return kroHttpSetAutoRedirect(request_, on);
+  return kroHttpSetAutoRedirect(exchange_.id(), on);
 }
 
 int32_t OruHttpTransaction::getAutoRedirect(bool& on) const {
   int32_t enabled;
-  const int32_t result = kroHttpGetAutoRedirect(request_, &enabled);
+  const int32_t result = kroHttpGetAutoRedirect(exchange_.id(), &enabled);
   if (result >= 0) on = enabled == 1;
   return result;
 }
 
 int32_t OruHttpTransaction::sendRequest(const void* data, uint32_t size) {
-  return kroHttpSendRequest(request_, data, size);
+  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  return exchange_.Send(data, size);
 }
 
 int32_t OruHttpTransaction::receiveResponse(void* buffer, uint64_t size, uint32_t* received) {
-  const int32_t count = kroHttpReadData(request_, buffer, std::min<uint64_t>(size, INT32_MAX));
+  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  const int32_t count = exchange_.Read(buffer, std::min<uint64_t>(size, INT32_MAX));
   if (count < 0) return count;
   if (received != nullptr) *received = count;
   return 0;
 }
 
 int32_t OruHttpTransaction::getStatusCode(int32_t& status) const {
-  return kroHttpGetStatusCode(request_, &status);
+  return exchange_.GetStatus(&status);
 }
 
 int32_t OruHttpTransaction::getContentLength(uint64_t& length) const {
   int32_t type;
   uint64_t announced;
-  const int32_t result = kroHttpGetResponseContentLength(request_, &type, &announced);
+  const int32_t result = kroHttpGetResponseContentLength(exchange_.id(), &type, &announced);
   if (result >= 0 && type == KRO_HTTP_CONTENTLEN_EXIST) length = announced;
   return result;
 }
 
-int32_t OruHttpTransaction::FindField(const char* name, std::string_view* value) const {
-  char* header;
-  uint32_t size;
-  const char* text;
-  uint32_t length;
-  int32_t result = kroHttpGetAllResponseHeaders(request_, &header, &size);
-  if (result >= 0) result = kroHttpParseResponseHeader(header, size, name, &text, &length);
-  if (result < 0) return result;
-  *value = {text, length};
-  return 0;
-}
-
 int32_t OruHttpTransaction::getResponseHeader(const char* name, orustring& value) const {
   std::string_view found;
-  const int32_t result = FindField(name, &found);
+  const int32_t result = exchange_.GetField(name, &found);
   if (result == 0) value = found;
   return result;
 }
@@ -174,7 +167,7 @@ int32_t OruHttpTransaction::getURL(orustring& url) const {
 
 orustring OruHttpTransaction::CleanParameter(const char* field, std::string_view key) const {
   std::string_view value;
-  FindField(field, &value);
+  exchange_.GetField(field, &value);
   return CleanName(Parameter(value, key));
 }
 
@@ -192,7 +185,7 @@ int32_t OruHttpTransaction::getRealm(orustring& realm) const {
 int32_t OruHttpTransaction::getMimeType(orustring& type) const {
   type.clear();
   std::string_view value;
-  if (const int32_t error = FindField("Content-Type", &value); error < 0) return error;
+  if (const int32_t error = exchange_.GetField("Content-Type", &value); error < 0) return error;
   value = value.substr(0, value.find_first_of("; "));
   if (value.find('/') == value.npos) return kNoHeaderValue;
   type = value;
@@ -202,7 +195,7 @@ int32_t OruHttpTransaction::getMimeType(orustring& type) const {
 void OruHttpTransaction::dumpResponseHeaders() const {
   char* header;
   uint32_t size;
-  if (kroHttpGetAllResponseHeaders(request_, &header, &size) < 0) return;
+  if (kroHttpGetAllResponseHeaders(exchange_.id(), &header, &size) < 0) return;
   platform::Log(
       "-------- DumpResponseHeaders(%p) --------\n%s\n-----------------------------------------\n",
       static_cast<const void*>(this), header);

@@ -1,8 +1,11 @@
 // One request at a time, each on a connection of its own: `create`, headers, `sendRequest`, then
 // the response. The server's certificate is checked. Results of the HTTP library pass through.
 //
+// A transfer may take as long as its length asks for, but no call waits longer than five minutes: a
+// server that sends a byte now and then is as good as silent.
+//
 // It belongs to one thread at a time. Another one ends a request through the token: the call that
-// runs, or the next, then gives the library's http::kAborted.
+// runs, or the next, then gives the library's http::kAborted, and so does every later request.
 #pragma once
 
 #include <cstdint>
@@ -13,6 +16,7 @@
 #include "dreb/base/dreb_error.h"
 #include "dreb/base/heap.h"
 #include "dreb/base/http/http_client.h"
+#include "http/client/exchange.h"
 
 namespace oru {
 
@@ -37,6 +41,8 @@ class OruHttpTransaction : public OruHeapObj {
   // In place of a field of that name.
   int32_t setRequestHeader(const char* name, const char* value);
   int32_t setRequestContentLength(uint64_t length);
+  // For a request that carries a secret: neither it nor a redirect then goes without TLS.
+  int32_t setHttpsOnly(bool on);
   int32_t setAutoRedirect(bool on);
   int32_t getAutoRedirect(bool& on) const;
   // The library never shows a request's socket, so this has nothing to act on. A client's own
@@ -69,14 +75,11 @@ class OruHttpTransaction : public OruHeapObj {
   static void Abort(void* transaction);
 
   void Configure();
-  int32_t FindField(const char* name, std::string_view* value) const;
   orustring CleanParameter(const char* field, std::string_view key) const;
 
   const OruHttpClient* const client_;
   const OruCancel* cancel_ = nullptr;
-  int32_t connection_ = -1;
-  // Changes only while Abort is not attached to a token, so it needs no lock of its own.
-  int32_t request_ = -1;
+  http::Exchange exchange_;
   orustring url_;
 };
 
