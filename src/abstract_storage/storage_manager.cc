@@ -43,10 +43,12 @@ int32_t StorageManager::Initialize() {
 }
 
 int32_t StorageManager::Terminate() {
-  using enum ServiceType;
   const base::Lock hold(lock_);
   if (!initialized_) return kConflict;
-  for (const ServiceType type : {kLocal, kFacebook, kYoutube, kTwitter}) Remove(type);
+  while (!services_.empty()) {
+    const auto first = std::ranges::min_element(services_, {}, &Service::GetServiceType);
+    Remove((*first)->GetServiceType());
+  }
   Forget();
   initialized_ = false;
   return kroMetadataReaderWriter::finalize();

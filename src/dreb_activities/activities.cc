@@ -11,6 +11,7 @@
 #include "dreb_activities/fennox/act_fennox_emu.h"
 #include "dreb_activities/upload/act_up_savedata.h"
 #include "dreb_activities/upload/act_up_storage.h"
+#include "dreb_activities/upload/media_services.h"
 
 namespace oru {
 namespace {
@@ -34,12 +35,6 @@ constexpr std::initializer_list<Row> kDownloads = {
     {KRO_DREB_TASK_SUB_TYPE_AUTOMATIC, Make<OruActDlPkgAuto, OruTaskDownload>},
 };
 
-constexpr std::initializer_list<Row> kUploads = {
-    {KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, Make<OruActUpSavedata, OruTaskUpload>},
-    {KRO_DREB_UPLOAD_SERVICE_FACEBOOK, Make<OruActUpStorageFacebook, OruTaskUpload>},
-    {KRO_DREB_UPLOAD_SERVICE_TWITTER, Make<OruActUpStorageTwitter, OruTaskUpload>},
-};
-
 constexpr std::initializer_list<Row> kPlayWhileInstalling = {
     {ORU_FENNOX_TYPE_DISC_COPY, Make<OruActFennoxBdCopy, OruTaskFennox>},
     {ORU_FENNOX_TYPE_NETWORK, Make<OruActFennox, OruTaskFennox>},
@@ -47,19 +42,26 @@ constexpr std::initializer_list<Row> kPlayWhileInstalling = {
     {ORU_FENNOX_TYPE_LOCAL, Make<OruActFennox, OruTaskFennox>},
 };
 
-std::initializer_list<Row> RowsOf(KroDrebTaskType type) {
-  if (type == KRO_DREB_TASK_TYPE_DOWNLOAD) return kDownloads;
-  return type == KRO_DREB_TASK_TYPE_UPLOAD ? kUploads : kPlayWhileInstalling;
+std::unique_ptr<OruAct> Made(OruAct* activity) {
+  if (activity == nullptr) throw std::bad_alloc();
+  return std::unique_ptr<OruAct>(activity);
+}
+
+std::unique_ptr<OruAct> CreateUpload(OruTask& task) {
+  if (task.getSubType() == KRO_DREB_TASK_SUB_TYPE_SAVE_DATA) {
+    return Made(new OruActUpSavedata(task));
+  }
+  const MediaService* const service = FindMediaService(task.getVariant());
+  return service != nullptr ? Made(new OruActUpStorage(task, *service)) : nullptr;
 }
 
 }  // namespace
 
 std::unique_ptr<OruAct> CreateActivity(OruTask& task) {
-  for (const Row& row : RowsOf(task.getType())) {
-    if (row.variant != task.getVariant()) continue;
-    std::unique_ptr<OruAct> activity(row.make(task));
-    if (activity == nullptr) throw std::bad_alloc();
-    return activity;
+  if (task.getType() == KRO_DREB_TASK_TYPE_UPLOAD) return CreateUpload(task);
+  const bool download = task.getType() == KRO_DREB_TASK_TYPE_DOWNLOAD;
+  for (const Row& row : download ? kDownloads : kPlayWhileInstalling) {
+    if (row.variant == task.getVariant()) return Made(row.make(task));
   }
   return nullptr;
 }

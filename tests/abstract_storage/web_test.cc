@@ -101,6 +101,35 @@ TEST_P(OutOfMemoryTest, AnUploadEndsWithACodeAndKeepsNothing) {
 INSTANTIATE_TEST_SUITE_P(Web, OutOfMemoryTest,
                          testing::Values("facebook:", "twitter:", "youtube:"));
 
+TEST_F(WebTest, NoCredentialFollowsARedirectAwayFromHttps) {
+  ScriptedServer plain{Response(200, R"({"id":"1"})"), Response(200, R"({"id":"1"})")};
+  services_.Answer(302, "", "Location: " + plain.Url() + "\r\n");
+  std::shared_ptr<Item> item;
+  EXPECT_EQ(Code(StorageOf("facebook:")->GetItem("facebook:/me/", item)), 0x809e0202);
+  services_.Answer(302, "", "Location: " + plain.Url() + "\r\n");
+  EXPECT_LT(Upload(*NewUpload("twitter:", {{"filesize", 0}}), ""), 0);
+  EXPECT_EQ(services_.requests().size(), 2u);
+  EXPECT_EQ(plain.connections(), 0);
+}
+
+TEST_F(WebTest, WhoeverHasTheTokenStopsAllRequestsOfTheScope) {
+  std::stop_source source;
+  std::shared_ptr<Item> item;
+  {
+    const StopScope scope(source.get_token());
+    services_.KeepSilent();
+    const std::jthread stopper([&] {
+      Eventually([&] { return !services_.requests().empty(); });
+      source.request_stop();
+    });
+    EXPECT_EQ(Code(StorageOf("facebook:")->GetItem("facebook:/me/", item)), 0x809e0202);
+    EXPECT_EQ(Code(NewUpload("twitter:")->Open(0x201, 0)), 0x80431080);
+    EXPECT_EQ(services_.connections(), 1);
+  }
+  services_.Answer(200, R"({"id":"1"})");
+  EXPECT_EQ(StorageOf("facebook:")->GetItem("facebook:/me/", item), 0);
+}
+
 TEST_F(WebTest, ATransactionRefusesWhatIsOutOfTurnAndReadsText) {
   HttpTransaction transaction;
   EXPECT_EQ(transaction.Term(), 0);

@@ -31,7 +31,8 @@ class FileServer {
   }
   std::string Url(const std::string& name) const { return server_.Url("/" + name); }
 
-  // Changes each answer before it is sent. A fault may put files, and null ends it.
+  // Changes each answer before it is sent. A fault may put files. Null ends it, and then it doesn't
+  // run any more either.
   void Misbehave(Fault fault) {
     const std::lock_guard hold(lock_);
     fault_ = std::move(fault);
@@ -78,16 +79,12 @@ class FileServer {
     const std::string name = head.substr(5, name_end - 5);
     std::unique_lock hold(lock_);
     const auto [bytes, stall_at] = files_[name];
-    const Fault fault = fault_;
-    const int turn = turn_++;
-    hold.unlock();
     Answer answer = AnswerTo(head, bytes.get());
-    answer.turn = turn;
+    answer.turn = turn_++;
     answer.lines += "Content-Length: " + std::to_string(answer.body.size()) + "\r\n";
-    hold.lock();
     requests_.push_back(name + (head[name_end] == '?' ? "?@" : "@") + std::to_string(answer.start));
+    if (fault_) fault_(answer);
     hold.unlock();
-    if (fault) fault(answer);
     peer.Send("HTTP/1.1 " + std::to_string(answer.status) + " X\r\nConnection: close\r\n" +
               answer.lines + "\r\n");
     const size_t stall = stall_at - std::min(answer.start, stall_at);
@@ -95,7 +92,7 @@ class FileServer {
     if (answer.cut > answer.body.size()) peer.ReadToEnd();
   }
 
-  std::mutex lock_;
+  std::recursive_mutex lock_;
   std::map<std::string, File> files_;
   std::vector<std::string> requests_;
   Fault fault_;

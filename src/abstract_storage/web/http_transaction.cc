@@ -1,10 +1,11 @@
 #include "abstract_storage/web/http_transaction.h"
 
+#include <chrono>
 #include <cstring>
 
-#include "http/client/http.h"
 #include "net/libnet/library.h"
 #include "platform/log.h"
+#include "platform/net/wait_limit.h"
 
 namespace AbstractStorage {
 namespace {
@@ -12,6 +13,7 @@ namespace {
 constexpr http::WebContexts::Sizes kSizes = {.net_pool = 0x4000, .ssl = 0x4C000, .http = 0xC000};
 // Zero bytes are dropped, so the heap alone would not stop an endless run of them.
 constexpr size_t kLongestBody = 1 << 20;
+constexpr std::chrono::minutes kLongestCall(2);
 
 int32_t Logged(const char* call, int32_t result) {
   if (result < 0) platform::Log("[HttpTransaction]%s() error: 0x%08X\n", call, result);
@@ -32,14 +34,16 @@ int32_t HttpTransaction::Init() {
     if (contexts_.net_pool() != 0) Logged(contexts_.ssl() ? "kroHttpInit" : "kroSslInit", result);
     contexts_.Close();
     kroNetTerm();
+    return result;
   }
-  return result;
+  work_.emplace();
+  return 0;
 }
 
 int32_t HttpTransaction::Term() {
   if (!initialized()) return 0;
+  work_.reset();
   contexts_.Close();
-  request_ = 0;
   return kroNetTerm();
 }
 
@@ -54,45 +58,45 @@ int32_t HttpTransaction::SendHttpRequest(const String& url, KroHttpMethods metho
   const int32_t settings =
       kroHttpCreateTemplate(contexts_.http(), "AbstractHttp/1.0", KRO_HTTP_VERSION_1_1, 1);
   if (settings < 0) return Logged("kroHttpCreateTemplate", settings);
+  kroHttpSetHttpsOnly(settings, 1);
   const int32_t connection = kroHttpCreateConnectionWithURL(settings, url.c_str(), 1);
   if (connection < 0) return Logged("kroHttpCreateConnectionWithURL", connection);
-  request_ = kroHttpCreateRequestWithURL(connection, method, url.c_str(), content_length);
-  if (request_ < 0) return Logged("kroHttpCreateRequestWithURL", request_);
+  int32_t result = work_->exchange.Adopt(
+      kroHttpCreateRequestWithURL(connection, method, url.c_str(), content_length), connection);
+  if (result < 0) return Logged("kroHttpCreateRequestWithURL", result);
   for (const auto& [name, value] : headers) {
-    const int32_t result =
-        kroHttpAddRequestHeader(request_, name.c_str(), value.c_str(), KRO_HTTP_HEADER_OVERWRITE);
+    result = kroHttpAddRequestHeader(work_->exchange.id(), name.c_str(), value.c_str(),
+                                     KRO_HTTP_HEADER_OVERWRITE);
     if (result < 0) return Logged("kroHttpAddRequestHeader", result);
   }
   return 0;
 }
 
 int32_t HttpTransaction::SendData(const void* data, uint32_t size) {
-  return Ready(__func__, __LINE__) ? kroHttpSendRequest(request_, data, size) : kPlainFailure;
+  if (!Ready(__func__, __LINE__)) return kPlainFailure;
+  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  return work_->exchange.Send(data, size);
 }
 
 int32_t HttpTransaction::ReceiveResponse(HttpResponse& response) {
   if (!Ready(__func__, __LINE__)) return kPlainFailure;
-  int32_t result = kroHttpGetStatusCode(request_, &response.status);
+  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  http::Exchange& exchange = work_->exchange;
+  int32_t result = exchange.GetStatus(&response.status);
   if (result < 0) return Logged("kroHttpGetStatusCode", result);
   char* headers;
   uint32_t size;
-  result = kroHttpGetAllResponseHeaders(request_, &headers, &size);
+  result = kroHttpGetAllResponseHeaders(exchange.id(), &headers, &size);
   if (result < 0) return Logged("kroHttpGetAllResponseHeaders", result);
   return OrNoMemory([&] {
     response.headers.assign(headers, strnlen(headers, size));
-    return ReadBody(response.body);
+    response.body.clear();
+    char piece[1499];
+    return exchange.ReadBody(piece, {kLongestBody, kNoMemory}, [&](std::string_view text) {
+      response.body.append(text.substr(0, text.find('\0')));
+      return 0;
+    });
   });
-}
-
-int32_t HttpTransaction::ReadBody(String& body) {
-  body.clear();
-  char piece[1499];
-  for (size_t total = 0;;) {
-    const int32_t size = kroHttpReadData(request_, piece, sizeof piece);
-    if (size <= 0) return size;
-    if ((total += size) > kLongestBody) return kNoMemory;
-    body.append(piece, strnlen(piece, size));
-  }
 }
 
 }  // namespace AbstractStorage

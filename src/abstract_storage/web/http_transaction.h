@@ -4,14 +4,22 @@
 //
 //   Init;  SendHttpRequest, SendData ..., ReceiveResponse;  again if need be;  Term
 //
+// Every request carries a credential, so neither it nor a redirect leaves https. An upload may take
+// as long as its length asks for, but no call waits longer than two minutes, and another thread
+// ends them all through the StopScope in which the transaction began.
+//
 // Results are those of the network and of HTTP, and kPlainFailure out of turn.
 #pragma once
 
 #include <cstdint>
 #include <map>
+#include <optional>
+#include <stop_token>
 #include <utility>
 
 #include "abstract_storage/memory.h"
+#include "abstract_storage/stop_scope.h"
+#include "http/client/exchange.h"
 #include "http/client/web_contexts.h"
 #include "http/header/request_header.h"
 
@@ -43,11 +51,21 @@ class HttpTransaction {
   int32_t ReceiveResponse(HttpResponse& response);
 
  private:
+  struct Abort {
+    void operator()() const { exchange.Abort(); }
+
+    http::Exchange& exchange;
+  };
+  // An exchange stays aborted, so each Init makes one.
+  struct Work {
+    http::Exchange exchange;
+    std::stop_callback<Abort> on_stop{StopScope::Current(), Abort{exchange}};
+  };
+
   bool Ready(const char* function, int line) const;
-  int32_t ReadBody(String& body);
 
   http::WebContexts contexts_;
-  int32_t request_ = 0;
+  std::optional<Work> work_;
 };
 
 }  // namespace AbstractStorage

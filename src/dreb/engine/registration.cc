@@ -114,8 +114,8 @@ bool IsUpload(const OruUploadParam& param) {
   if (TextOf(param.path).empty() || TextOf(param.param_file).empty()) return false;
   if (param.sub_type == KRO_DREB_TASK_SUB_TYPE_MEDIA_1 ||
       param.sub_type == KRO_DREB_TASK_SUB_TYPE_MEDIA_3) {
-    return param.service >= KRO_DREB_UPLOAD_SERVICE_FACEBOOK &&
-           param.service <= KRO_DREB_UPLOAD_SERVICE_TWITTER;
+    return param.service > KRO_DREB_UPLOAD_SERVICE_NONE &&
+           param.service < KRO_DREB_UPLOAD_SERVICE_COUNT;
   }
   return (param.sub_type == KRO_DREB_TASK_SUB_TYPE_SAVE_DATA ||
           param.sub_type == KRO_DREB_TASK_SUB_TYPE_CRASH_REPORT) &&

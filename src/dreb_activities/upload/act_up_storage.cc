@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "abstract_storage/stop_scope.h"
 #include "abstract_storage/storage_manager.h"
 #include "base/scope_exit.h"
 #include "common_lib/qam/file/local_file.h"
@@ -49,20 +50,14 @@ int32_t OpenFolder(const MediaService& service, std::string_view album, const Me
 
 }  // namespace
 
-OruActUpStorageFacebook::OruActUpStorageFacebook(OruTask& task)
-    : OruActUpStorage(task, kFacebookUpload) {}
-
-OruActUpStorageTwitter::OruActUpStorageTwitter(OruTask& task)
-    : OruActUpStorage(task, kTwitterUpload) {}
-
 int32_t OruActUpStorage::Run() {
-  KroDrebTaskRunState run_state = task_.getRunStatus();
+  const KroDrebTaskRunState run_state = task_.getRunStatus();
   if (run_state == kNotBegun || run_state == kUploading) {
-    setRunState(kUploading);
-    int32_t result = WaitForNetwork();
+    // A task that can't store this could not store that the file is posted.
+    int32_t result = setRunState(kUploading);
+    if (result >= 0) result = WaitForNetwork();
     if (result >= 0) result = UploadWithStorage();
-    run_state = task_.getRunStatus();  // anybody may have set it meanwhile
-    if (result < 0 || (run_state != kUploading && run_state != kUploaded)) return result;
+    if (result < 0 || task_.getRunStatus() != kUploaded) return result;
   } else if (run_state != kUploaded) {
     platform::Log("[DREB] ERROR [%04X][%d]\n", service_.log_module, service_.log_site);
     return kFailed;
@@ -79,6 +74,7 @@ int32_t OruActUpStorage::UploadWithStorage() {
   StorageManager* const manager = StorageManager::GetInstance();
   if (manager == nullptr) return AbstractStorage::kNoMemory;
 
+  const AbstractStorage::StopScope stop(stop_.get_token());
   const int32_t initialized = manager->Initialize();
   if (failed(initialized)) return initialized;
   const base::ScopeExit terminate([&] {
@@ -103,6 +99,9 @@ int32_t OruActUpStorage::Upload() {
   int32_t result = getMetadata(order.param_file, {service_.not_json, kBadParamFile}, attributes);
   if (result >= 0) result = NewContent(order, attributes, content);
   if (result >= 0) result = Send(order, *content);
+  // First of all what keeps the next run from posting the file again, unless somebody else has set
+  // the state meanwhile.
+  if (result >= 0 && task_.getRunStatus() == kUploading) result = setRunState(kUploaded);
   if (result < 0) return result;
 
   transferProgressed(Sample(order.size));
@@ -152,16 +151,25 @@ int32_t OruActUpStorage::NewContent(const Order& order, const kro::Json::Value& 
 int32_t OruActUpStorage::Send(const Order& order, Content& content) {
   OruFileEx file;
   if (file.Open(order.path.c_str(), platform::kReadOnlyFile) < 0) return kSourceEndedEarly;
+  const auto has_grown = [&] {
+    uint64_t size = 0;
+    return file.GetLength(size) >= 0 && size > order.size;
+  };
+  if (has_grown()) return kBadData;
   if (const int32_t error = content.Open(AbstractStorage::kUploadMode, 0); error < 0) return error;
   StartTransfer(order.size);
   const int32_t result = SendFile(file, order.size, [&](const void* data, uint32_t size) {
     int32_t written;
     return content.Write(data, static_cast<int32_t>(size), written);
   });
-  // Only the close tells whether the service has taken the file.
-  if (result >= 0) return content.Close();
-  if (service_.closes_after_failure) content.Close();
-  return result;
+  if (result < 0) {
+    if (service_.closes_after_failure) content.Close();
+    return result;
+  }
+  // Without the end of its request the service doesn't take the file, which would be cut.
+  if (has_grown()) return kBadData;
+  // Only the close tells whether the service has taken it.
+  return content.Close();
 }
 
 }  // namespace oru

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <stop_token>
 
 #include "dreb_activities/upload/act_up.h"
 
@@ -18,8 +19,8 @@ namespace oru {
 
 struct MediaService;
 
-class OruActUpStorage : public OruActUp {
- protected:
+class OruActUpStorage final : public OruActUp {
+ public:
   OruActUpStorage(OruTask& task, const MediaService& service) : OruActUp(task), service_(service) {}
 
  private:
@@ -34,6 +35,7 @@ class OruActUpStorage : public OruActUp {
 
   int32_t preProcess() override { return NoRequeue(OruActUp::preProcess()); }
   int32_t Run() override;
+  void onCancelled() override { stop_.request_stop(); }
 
   int32_t UploadWithStorage();
   int32_t Upload();
@@ -43,16 +45,7 @@ class OruActUpStorage : public OruActUp {
   int32_t Send(const Order& order, Content& content);
 
   const MediaService& service_;
-};
-
-class OruActUpStorageFacebook final : public OruActUpStorage {
- public:
-  explicit OruActUpStorageFacebook(OruTask& task);
-};
-
-class OruActUpStorageTwitter final : public OruActUpStorage {
- public:
-  explicit OruActUpStorageTwitter(OruTask& task);
+  std::stop_source stop_;  // breaks off what the storage does on the web
 };
 
 }  // namespace oru

@@ -1,5 +1,7 @@
 #include "dreb_activities/upload/media_services.h"
 
+#include <algorithm>
+
 #include "dreb/package/yn_util.h"
 #include "dreb/task_types/keys.h"
 #include "dreb_activities/upload/upload_error.h"
@@ -38,38 +40,44 @@ int32_t GetTwitterCredentials(const OruAct& activity, const OruCancel& cancel, M
 constexpr const char* kFacebookTexts[] = {"title", "description", "privacy"};
 constexpr const char* kTwitterTexts[] = {"description"};
 
+constexpr MediaService kServices[] = {
+    {
+        .id = KRO_DREB_UPLOAD_SERVICE_FACEBOOK,
+        .storage_type = AbstractStorage::ServiceType::kFacebook,
+        .folder = "facebook:/me/",
+        .has_albums = true,
+        .texts = kFacebookTexts,
+        .get_credentials = GetFacebookCredentials,
+        .looks_folder_up = true,
+        .closes_after_failure = true,
+        .log_module = 0x1024,
+        .log_site = 242,
+        .no_parameters = kParamNotOpen,
+        .not_json = 0,
+        .no_mime_type = kBadData,
+    },
+    {
+        .id = KRO_DREB_UPLOAD_SERVICE_TWITTER,
+        .storage_type = AbstractStorage::ServiceType::kTwitter,
+        .folder = "twitter:/me",
+        .has_albums = false,
+        .texts = kTwitterTexts,
+        .get_credentials = GetTwitterCredentials,
+        .looks_folder_up = false,
+        .closes_after_failure = false,
+        .log_module = 0x1025,
+        .log_site = 78,
+        .no_parameters = 0,
+        .not_json = kBadParamFile,
+        .no_mime_type = kFailed,
+    },
+};
+
 }  // namespace
 
-constexpr MediaService kFacebookUpload = {
-    .id = KRO_DREB_UPLOAD_SERVICE_FACEBOOK,
-    .storage_type = AbstractStorage::ServiceType::kFacebook,
-    .folder = "facebook:/me/",
-    .has_albums = true,
-    .texts = kFacebookTexts,
-    .get_credentials = GetFacebookCredentials,
-    .looks_folder_up = true,
-    .closes_after_failure = true,
-    .log_module = 0x1024,
-    .log_site = 242,
-    .no_parameters = kParamNotOpen,
-    .not_json = 0,
-    .no_mime_type = kBadData,
-};
-
-constexpr MediaService kTwitterUpload = {
-    .id = KRO_DREB_UPLOAD_SERVICE_TWITTER,
-    .storage_type = AbstractStorage::ServiceType::kTwitter,
-    .folder = "twitter:/me",
-    .has_albums = false,
-    .texts = kTwitterTexts,
-    .get_credentials = GetTwitterCredentials,
-    .looks_folder_up = false,
-    .closes_after_failure = false,
-    .log_module = 0x1025,
-    .log_site = 78,
-    .no_parameters = 0,
-    .not_json = kBadParamFile,
-    .no_mime_type = kFailed,
-};
+const MediaService* FindMediaService(int32_t id) {
+  const auto service = std::ranges::find(kServices, id, &MediaService::id);
+  return service != std::end(kServices) ? service : nullptr;
+}
 
 }  // namespace oru

@@ -1,4 +1,5 @@
-// All in which the uploads to the media services differ.
+// All in which the uploads to the media services differ. A new service needs a number in
+// KroDrebUploadService, a row here, and its storage (abstract_storage/module/storage_module.cc).
 #pragma once
 
 #include <cstdint>
@@ -34,7 +35,7 @@ struct MediaService {
   int32_t no_mime_type;
 };
 
-extern const MediaService kFacebookUpload;
-extern const MediaService kTwitterUpload;
+// Null for a service that takes no uploads.
+const MediaService* FindMediaService(int32_t id);
 
 }  // namespace oru

@@ -27,14 +27,10 @@ void IgnoreRange(Answer& answer, const std::string& file) {
   Replace(answer, file, tag + "Content-Length: " + std::to_string(file.size()) + "\r\n");
 }
 
-class FaultyServerTest : public DownloadTest {
- protected:
-  struct Transfer {
-    const char* name;
-    StoredTask (FaultyServerTest::*make)();
-    const char* file;  // in "/user"
-  };
+enum Transfer { kUpdate, kPackage, kPlay };
 
+class FaultyServerTest : public DownloadTest, public testing::WithParamInterface<Transfer> {
+ protected:
   StoredTask Update() {
     StoredTask task = StoredSystemUpdate(0);
     task[key::kItemDestination] = "/user/update/app.pkg";
@@ -75,10 +71,12 @@ class FaultyServerTest : public DownloadTest {
     EXPECT_EQ(OruFennoxBitmap::Create({.path = bitmap, .package_size = package_.size()}), 0);
   }
 
-  void Begin(const Transfer& transfer) {
+  void Begin() {
     server_.Misbehave(nullptr);
     server_.Put("app.pkg", package_);
-    StoredTask task = (this->*transfer.make)();
+    StoredTask task = GetParam() == kUpdate    ? Update()
+                      : GetParam() == kPackage ? Package()
+                                               : Play();
     task[key::kItemSource] = server_.Url("app.pkg");
     task[key::kTotalLength] = task[key::kItemLength] = uint64_t{package_.size()};
     Store(task);
@@ -90,10 +88,11 @@ class FaultyServerTest : public DownloadTest {
     return Run().ends_with("error 0");
   }
 
-  static constexpr Transfer kTransfers[] = {
-      {"update", &FaultyServerTest::Update, "update/app.pkg"},
-      {"package", &FaultyServerTest::Package, "download/app.pkg"},
-      {"play", &FaultyServerTest::Play, "app/KXTA00001/app.pkg"}};
+  std::string Arrived() const {
+    constexpr const char* kFiles[] = {"update/app.pkg", "download/app.pkg",
+                                      "app/KXTA00001/app.pkg"};
+    return ReadFile(Host(kFiles[GetParam()]));
+  }
 
   const std::string package_ = SamplePackage();
   const std::string next_version_ = [this] {
@@ -103,7 +102,7 @@ class FaultyServerTest : public DownloadTest {
   }();
 };
 
-TEST_F(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
+TEST_P(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
   const struct {
     const char* name;
     FileServer::Fault fault;
@@ -138,71 +137,73 @@ TEST_F(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
       {"an error", [](Answer& a) { a.status = 503; }},
       {"no answer after the first", [](Answer& a) { a.cut = a.turn == 0 ? kCut : 0; }},
   };
-  for (const Transfer& transfer : kTransfers) {
-    for (const auto& each : cases) {
-      SCOPED_TRACE(std::string(transfer.name) + ": " + each.name);
-      Begin(transfer);
-      server_.Misbehave(each.fault);
-      EXPECT_EQ(Succeeds(), each.arrives) << log_;
-      server_.Misbehave(nullptr);
-      EXPECT_TRUE(each.arrives || Succeeds()) << log_;
-      EXPECT_TRUE(ReadFile(Host(transfer.file)) == package_);
-    }
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    Begin();
+    server_.Misbehave(each.fault);
+    EXPECT_EQ(Succeeds(), each.arrives) << log_;
+    server_.Misbehave(nullptr);
+    EXPECT_TRUE(each.arrives || Succeeds()) << log_;
+    EXPECT_TRUE(Arrived() == package_);
   }
 }
 
-TEST_F(FaultyServerTest, WhatHasArrivedIsNotFetchedAgain) {
-  for (const Transfer& transfer : kTransfers) {
-    SCOPED_TRACE(transfer.name);
-    const std::string name = transfer.make == kTransfers[0].make ? "app.pkg@" : "app.pkg?@";
-    Begin(transfer);
-    server_.Misbehave([](Answer& a) { a.cut = kCut; });
+TEST_P(FaultyServerTest, WhatHasArrivedIsNotFetchedAgain) {
+  const std::string name = GetParam() == kUpdate ? "app.pkg@" : "app.pkg?@";
+  Begin();
+  server_.Misbehave([](Answer& a) { a.cut = kCut; });
+  EXPECT_TRUE(Succeeds()) << log_;
+  EXPECT_THAT(server_.TakeRequests(),
+              testing::ElementsAre(name + "0", name + "262144", name + "524288", name + "786432"));
+  for (const size_t page_size : {0, 78'000, 500'000}) {
+    Begin();
+    server_.Misbehave(
+        [page_size](Answer& a) { a.turn == 0 ? void(a.cut = kCut) : GiveLoginPage(a, page_size); });
+    EXPECT_FALSE(Succeeds());
+    engine_->Restart();
+    server_.Misbehave(nullptr);
+    server_.TakeRequests();
     EXPECT_TRUE(Succeeds()) << log_;
-    EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "0", name + "262144",
-                                                             name + "524288", name + "786432"));
-    for (const size_t page_size : {0, 78'000, 500'000}) {
-      Begin(transfer);
-      server_.Misbehave(
-          [&](Answer& a) { a.turn == 0 ? void(a.cut = kCut) : GiveLoginPage(a, page_size); });
+    EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "262144"));
+  }
+}
+
+TEST_P(FaultyServerTest, TwoVersionsNeverMix) {
+  for (const bool restarted : {false, true}) {
+    SCOPED_TRACE(restarted ? "after a restart" : "within a run");
+    Begin();
+    if (restarted) {
+      server_.Misbehave([](Answer& a) { a.cut = a.turn == 0 ? kCut : 0; });
       EXPECT_FALSE(Succeeds());
       engine_->Restart();
       server_.Misbehave(nullptr);
-      server_.TakeRequests();
-      EXPECT_TRUE(Succeeds()) << log_;
-      EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "262144"));
+      server_.Put("app.pkg", next_version_);
+    } else {
+      server_.Misbehave([this](Answer& a) {
+        if (a.turn > 0) return;
+        a.cut = kCut;
+        server_.Put("app.pkg", next_version_);
+      });
     }
+    // A game that is being played keeps the version that it was installed from.
+    const bool replaces = GetParam() != kPlay;
+    EXPECT_EQ(Succeeds(), replaces) << log_;
+    server_.Misbehave(nullptr);
+    if (!replaces) {
+      server_.Put("app.pkg", package_);
+      EXPECT_TRUE(Succeeds()) << log_;
+    }
+    EXPECT_TRUE(Arrived() == (replaces ? next_version_ : package_));
   }
 }
 
-TEST_F(FaultyServerTest, TwoVersionsNeverMix) {
-  for (const Transfer& transfer : kTransfers) {
-    for (const bool restarted : {false, true}) {
-      SCOPED_TRACE(transfer.name + std::string(restarted ? ", after a restart" : ""));
-      Begin(transfer);
-      if (restarted) {
-        server_.Misbehave([](Answer& a) { a.cut = a.turn == 0 ? kCut : 0; });
-        EXPECT_FALSE(Succeeds());
-        engine_->Restart();
-        server_.Misbehave(nullptr);
-        server_.Put("app.pkg", next_version_);
-      } else {
-        server_.Misbehave([&](Answer& a) {
-          if (a.turn > 0) return;
-          a.cut = kCut;
-          server_.Put("app.pkg", next_version_);
-        });
-      }
-      // A game that is being played keeps the version that it was installed from.
-      const bool replaces = std::string_view(transfer.name) != "play";
-      EXPECT_EQ(Succeeds(), replaces) << log_;
-      if (!replaces) {
-        server_.Put("app.pkg", package_);
-        EXPECT_TRUE(Succeeds()) << log_;
-      }
-      EXPECT_TRUE(ReadFile(Host(transfer.file)) == (replaces ? next_version_ : package_));
-    }
-  }
+std::string NameOf(const testing::TestParamInfo<Transfer>& test) {
+  constexpr const char* kNames[] = {"Update", "Package", "Play"};
+  return kNames[test.param];
 }
+
+INSTANTIATE_TEST_SUITE_P(Transfers, FaultyServerTest, testing::Values(kUpdate, kPackage, kPlay),
+                         NameOf);
 
 }  // namespace
 }  // namespace oru

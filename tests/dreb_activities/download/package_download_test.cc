@@ -340,6 +340,7 @@ TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
       server_.Misbehave(nullptr);
     }
     EXPECT_EQ(Run(), "state 3, run state 4, error 0");
+    server_.Misbehave(nullptr);
   }
 }
 

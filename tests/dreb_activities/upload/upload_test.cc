@@ -16,6 +16,7 @@
 #include "support/running_engine.h"
 #include "support/running_manager.h"
 #include "support/stored_task.h"
+#include "support/system_calls.h"
 #include "support/web_services.h"
 #include "yn/savedata/savedata_upload.h"
 
@@ -255,15 +256,55 @@ TEST_F(MediaUploadTest, AnUploadThatBreaksOffIsNotDoneAndKeepsItsCheckpoint) {
   }
 }
 
-TEST_F(MediaUploadTest, ACancelStopsTheTaskBeforeTheNextPiece) {
+TEST_F(MediaUploadTest, ACancelJustBeforeTheFirstRequestKeepsItFromLeaving) {
   before_sending_ = [&] { engine_->task(id_).Cancel(); };
   for (const auto service : {kFacebook, kTwitter}) {
     Add(service);
     AnswerLookUp(service);
     EXPECT_EQ(RunTask(), Stopped(0));
   }
-  ASSERT_TRUE(Eventually([&] { return services_.requests().size() == 3; }));
-  for (const WebRequest& request : services_.requests()) EXPECT_LT(request.body.size(), 1000u);
+  EXPECT_EQ(services_.connections(), 0);
+}
+
+TEST_F(MediaUploadTest, ACancelOrTheEnginesEndBreaksOffASilentService) {
+  for (const auto service : {kFacebook, kTwitter}) {
+    for (const bool answers_look_up : {false, true}) {
+      Add(service);
+      if (answers_look_up) AnswerLookUp(service);
+      services_.KeepSilent();
+      const size_t before = services_.requests().size() + (answers_look_up && service == kFacebook);
+      auto end = std::async(std::launch::async, [&] { return RunTask(); });
+      EXPECT_TRUE(Eventually([&] { return services_.requests().size() > before; }));
+      answers_look_up ? engine_->task(id_).Interrupt() : void(engine_->task(id_).Cancel());
+      EXPECT_EQ(end.wait_for(20s), std::future_status::ready);
+      EXPECT_EQ(end.get(), End(answers_look_up, 5, 0));
+    }
+  }
+}
+
+TEST_F(MediaUploadTest, APhotoThatHasGrownIsNotPosted) {
+  for (const auto service : {kFacebook, kTwitter}) {
+    Add(service, {{key::kItemLength, uint64_t{data_.size() - 1}}});
+    AnswerLookUp(service);
+    EXPECT_EQ(RunTask(), Stopped(0x80990050));
+  }
+  EXPECT_THAT(services_.Targets(), ElementsAre("GET /me?access_token=TOK"));
+}
+
+TEST_F(MediaUploadTest, APostedPhotoIsNeverPostedAgainAlsoWhenItsIdCannotBeStored) {
+  Add(kTwitter);
+  Answer(kTwitter, 200);
+  int stored = 0;
+  const auto allow_one_commit = [&](const SystemCall& call) {
+    const bool counts = !services_.requests().empty() && call.File().extension() == ".pdb";
+    return counts && ++stored > 1 ? EIO : 0;
+  };
+  End end;
+  InterceptCalls({SYS_fsync}, allow_one_commit, [&] { end = RunTask(); });
+  EXPECT_EQ(end, End(0, 6, 0x80020005));
+  engine_->Restart();
+  EXPECT_EQ(RunTask(), End(0, 6, 0));
+  EXPECT_EQ(services_.requests().size(), 1u);
 }
 
 TEST_F(MediaUploadTest, OnlyWhatTheUploadHasStartedIsEnded) {

@@ -181,7 +181,7 @@ class OruTaskUpload : public OruTask {
   // KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, or a KroDrebUploadService.
   int32_t getVariant() const override {
     if (getSubType() == KRO_DREB_TASK_SUB_TYPE_SAVE_DATA) return getSubType();
-    return getExtParam() <= KRO_DREB_UPLOAD_SERVICE_TWITTER ? getExtParam() : 0;
+    return getExtParam() < KRO_DREB_UPLOAD_SERVICE_COUNT ? getExtParam() : 0;
   }
 };
 
