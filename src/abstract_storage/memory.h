@@ -3,12 +3,11 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <limits>
-#include <new>
 #include <string>
 #include <string_view>
 
 #include "abstract_storage/storage_error.h"
+#include "base/allocator.h"
 #include "common_lib/json/no_memory.h"
 
 namespace AbstractStorage {
@@ -25,25 +24,15 @@ class MemAllocator {
 void* AbsMalloc(uint32_t size);
 void AbsFree(void* block);
 
-// The same, as the standard containers want it: throws std::bad_alloc.
-template <typename T>
-class StlAlloc {
- public:
-  using value_type = T;
-
-  StlAlloc() = default;
-  template <typename U>
-  StlAlloc(const StlAlloc<U>&) {}
-
-  T* allocate(size_t count) {
-    constexpr size_t kMost = std::numeric_limits<uint32_t>::max() / sizeof(T);
-    void* block = count <= kMost ? AbsMalloc(static_cast<uint32_t>(count * sizeof(T))) : nullptr;
-    return block != nullptr ? static_cast<T*>(block) : throw std::bad_alloc();
+// For the standard containers.
+struct Heap {
+  static void* malloc(size_t size) {
+    return size <= UINT32_MAX ? AbsMalloc(static_cast<uint32_t>(size)) : nullptr;
   }
-  void deallocate(T* block, size_t) { AbsFree(block); }
-
-  friend bool operator==(const StlAlloc&, const StlAlloc&) { return true; }
+  static void free(void* block) { AbsFree(block); }
 };
+template <typename T>
+using StlAlloc = base::Allocator<T, Heap>;
 
 using String = std::basic_string<char, std::char_traits<char>, StlAlloc<char>>;
 

@@ -16,7 +16,7 @@ std::string_view Value::text() const {
 }
 
 Metadata::Metadata(Allocate allocate, Release release)
-    : fields_(Allocator<Field>{allocate, release}) {}
+    : fields_(Fields::allocator_type({allocate, release})) {}
 
 Metadata::Metadata(const Metadata& other, Allocate allocate, Release release)
     : Metadata(allocate, release) {
@@ -38,8 +38,8 @@ Metadata& Metadata::operator=(const Metadata& other) {
 Metadata::Field Metadata::MakeField(std::string_view key, Value value) const {
   const bool has_contents = value.type == Value::kText || value.type == Value::kBinary;
   const size_t size = key.size() + 1 + (has_contents ? size_t{value.size} + 1 : 0);
-  const Allocator<Field> memory = fields_.get_allocator();
-  char* const block = Allocator<char>{memory.take, memory.release}.allocate(size);
+  base::Allocator<char, Heap> allocator(fields_.get_allocator());
+  char* const block = allocator.allocate(size);
   std::fill_n(block, size, 0);
   char* const contents = std::ranges::copy(key, block).out + 1;
   if (has_contents) {
@@ -47,7 +47,7 @@ Metadata::Field Metadata::MakeField(std::string_view key, Value value) const {
                       contents);
     value.data.pointer = contents;
   }
-  return {{block, memory.release}, {block, key.size()}, value};
+  return {{block, allocator.heap.free}, {block, key.size()}, value};
 }
 
 int32_t Metadata::setField(std::string_view key, const Value& value) try {

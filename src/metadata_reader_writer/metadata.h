@@ -13,11 +13,11 @@
 #include <cstdlib>
 #include <functional>
 #include <memory>
-#include <new>
 #include <span>
 #include <string_view>
 #include <vector>
 
+#include "base/allocator.h"
 #include "common_lib/json/value.h"
 #include "metadata_reader_writer/metadata_error.h"
 
@@ -118,20 +118,12 @@ class Metadata {
     Value value;
   };
 
-  template <typename T>
-  struct Allocator {
-    using value_type = T;
-    T* allocate(size_t count) {
-      void* const block = take(count * sizeof(T));
-      return block != nullptr ? static_cast<T*>(block) : throw std::bad_alloc();
-    }
-    void deallocate(T* block, size_t) { release(block); }
-    bool operator==(const Allocator&) const = default;
-
-    Allocate take;
-    Release release;
+  struct Heap {
+    Allocate malloc;
+    Release free;
+    bool operator==(const Heap&) const = default;
   };
-  using Fields = std::vector<Field, Allocator<Field>>;
+  using Fields = std::vector<Field, base::Allocator<Field, Heap>>;
 
   Field MakeField(std::string_view key, Value value) const;
   Fields::const_iterator Find(std::string_view key) const;

@@ -7,9 +7,10 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <limits>
 #include <memory>
 #include <type_traits>
+
+#include "base/allocator.h"
 
 namespace kro::Json {
 
@@ -53,26 +54,16 @@ void* Malloc(uint32_t size);
 // Throws the int -1 while the library is not initialised.
 void Free(void* block);
 
-// The library's allocator, as the standard containers want it.
-template <typename T>
-class StlAlloc {
- public:
-  using value_type = T;
-
-  StlAlloc() = default;
-  template <typename U>
-  StlAlloc(const StlAlloc<U>&) {}
-
-  T* allocate(size_t count) {
-    void* block = count <= max_size() ? Malloc(static_cast<uint32_t>(count * sizeof(T))) : nullptr;
-    if (!block) throw -1;
-    return static_cast<T*>(block);
+// For the standard containers. They never see a null: `malloc` throws the int -1 instead.
+struct Heap {
+  static void* malloc(size_t size) {
+    void* block = size <= UINT32_MAX ? Malloc(static_cast<uint32_t>(size)) : nullptr;
+    return block != nullptr ? block : throw -1;
   }
-  void deallocate(T* block, size_t) { Free(block); }
-  size_t max_size() const { return std::numeric_limits<uint32_t>::max() / sizeof(T); }
-
-  friend bool operator==(const StlAlloc&, const StlAlloc&) { return true; }
+  static void free(void* block) { Free(block); }
 };
+template <typename T>
+using StlAlloc = base::Allocator<T, Heap>;
 
 // An object in the library's memory, and its one owner.
 struct Delete {

@@ -11,11 +11,12 @@
 #include <list>
 #include <map>
 #include <memory>
-#include <new>
 #include <set>
 #include <string>
 #include <utility>
 #include <vector>
+
+#include "base/allocator.h"
 
 namespace oru {
 
@@ -43,24 +44,8 @@ class OruHeapObj {
   static void operator delete(void* object) { OruHeap::free(object); }
 };
 
-// It names no max_size: a container would answer that with std::length_error, which nobody catches.
 template <typename T>
-struct oruallocator {
-  using value_type = T;
-
-  oruallocator() = default;
-  template <typename U>
-  constexpr oruallocator(const oruallocator<U>&) {}
-
-  T* allocate(size_t count) {
-    void* block = count <= SIZE_MAX / sizeof(T) ? OruHeap::malloc(count * sizeof(T)) : nullptr;
-    if (block == nullptr) throw std::bad_alloc();
-    return static_cast<T*>(block);
-  }
-  void deallocate(T* block, size_t) { OruHeap::free(block); }
-
-  friend bool operator==(oruallocator, oruallocator) { return true; }
-};
+using oruallocator = base::Allocator<T, OruHeap>;
 
 using orustring = std::basic_string<char, std::char_traits<char>, oruallocator<char>>;
 template <typename T>
