@@ -1,5 +1,5 @@
-// What companion devices say, and what comes of it. Only those count that are on a subnet of the
-// console's. A request is a text that holds, anywhere:
+// What companion devices say, and what comes of it. A request counts only from a subnet that the
+// console is attached to. It is a text that holds, anywhere:
 //
 //   SRCH * HTTP/1.1         answered, from another port, with the console's id and name
 //
