@@ -5,6 +5,7 @@
 #include "base/scope_exit.h"
 #include "common_lib/qam/file/local_file.h"
 #include "dreb/task_types/keys.h"
+#include "dreb/task_types/stored_values.h"
 #include "dreb_activities/upload/upload_error.h"
 #include "platform/file.h"
 #include "platform/log.h"
@@ -42,14 +43,14 @@ int32_t OruActUpSavedata::Run() {
 
 // Apart from all else: nothing can be stored while the reader lives.
 int32_t OruActUpSavedata::ReadOrder(Order& order) const {
-  OruParamExtraction reader(task_.id());
-  if (reader.open() < 0) return kParamNotOpen;
+  const StoredValues values(task_.id());
+  if (values.result() < 0) return kParamNotOpen;
   int32_t sub_type = 0;  // only has to be there
-  int32_t result = reader.get(key::kSubType, sub_type);
-  if (result >= 0) result = reader.get(key::kUserId, order.user_id);
-  if (result >= 0) result = reader.get(key::kItemSource, order.data.path);
-  if (result >= 0) result = reader.get(key::kIconPath, order.icon.path);
-  return result < 0 ? result : reader.get(key::kUploadParamFile, order.param_file);
+  int32_t result = values.Read(key::kSubType, sub_type);
+  if (result >= 0) result = values.Read(key::kUserId, order.user_id);
+  if (result >= 0) result = values.Read(key::kItemSource, order.data.path);
+  if (result >= 0) result = values.Read(key::kIconPath, order.icon.path);
+  return result < 0 ? result : values.Read(key::kUploadParamFile, order.param_file);
 }
 
 int32_t OruActUpSavedata::Prepare(Order& order) {

@@ -8,6 +8,7 @@
 #include "common_lib/qam/file/local_file.h"
 #include "dreb/base/ut.h"
 #include "dreb/task_types/keys.h"
+#include "dreb/task_types/stored_values.h"
 #include "dreb_activities/upload/media_services.h"
 #include "dreb_activities/upload/upload_error.h"
 #include "platform/file.h"
@@ -113,15 +114,15 @@ int32_t OruActUpStorage::Upload() {
 
 // Apart from all else: nothing can be stored while the reader lives.
 int32_t OruActUpStorage::ReadOrder(Order& order) const {
-  OruParamExtraction reader(task_.id());
-  int32_t result = reader.open();
+  const StoredValues values(task_.id());
+  int32_t result = values.result();
   if (result < 0) return service_.no_parameters != 0 ? service_.no_parameters : result;
-  result = reader.get(key::kSubType, order.sub_type);
-  if (result >= 0) result = reader.get(key::kItemSource, order.path);
+  result = values.Read(key::kSubType, order.sub_type);
+  if (result >= 0) result = values.Read(key::kItemSource, order.path);
   if (result >= 0) result = toActualPath(order.path);
-  if (result >= 0) result = reader.get(key::kUploadMimeType, order.mime_type);
-  if (result >= 0) result = reader.get(key::kUploadParamFile, order.param_file);
-  return result < 0 ? result : reader.get(key::kItemLength, order.size);
+  if (result >= 0) result = values.Read(key::kUploadMimeType, order.mime_type);
+  if (result >= 0) result = values.Read(key::kUploadParamFile, order.param_file);
+  return result < 0 ? result : values.Read(key::kItemLength, order.size);
 }
 
 int32_t OruActUpStorage::NewContent(const Order& order, const kro::Json::Value& attributes,

@@ -56,7 +56,7 @@ class PackageDownloadTest : public DownloadTest {
   // A game whose header is verified, with its file and an empty bitmap.
   StoredTask Prepared(bool sequential_only) {
     StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", ""));
-    task[key::kSequentialOnly] = int32_t{sequential_only};
+    task[key::kSequentialOnly] = int64_t{sequential_only};  // or in 4 bytes
     task[key::kItemManifest] = Manifest();
     task[key::kItemVerified] = 1;
     task[key::kItemDestination] = kOutput;

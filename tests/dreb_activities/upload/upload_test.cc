@@ -64,7 +64,7 @@ class UploadTest : public testing::Test {
   void Add(StoredTask task, const Changes& changes, const string& param_file) {
     task.merge(StoredTask{{key::kType, KRO_DREB_TASK_TYPE_UPLOAD},
                           {key::kRunState, 0},
-                          {key::kUserId, kFirstUserId},
+                          {key::kUserId, int64_t{kFirstUserId}},  // or in 4 bytes
                           {key::kUploadParamFile, "upload_param.json"},
                           {key::kTotalTransferred, uint64_t{0}},
                           {key::kTotalLength, uint64_t{data_.size()}},
