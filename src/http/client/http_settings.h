@@ -19,8 +19,9 @@ int32_t kroHttpSetConnectTimeOut(int32_t id, uint32_t timeout);
 int32_t kroHttpSetSendTimeOut(int32_t id, uint32_t timeout);
 int32_t kroHttpSetRecvTimeOut(int32_t id, uint32_t timeout);
 
-// How long the whole exchange may take, in microseconds: from the first send to the last byte of the
-// body, with all that happens in between. It then fails with kTimedOut. 0, as at first, is no limit.
+// How long the whole exchange may take, in microseconds: from the first send to the last byte of
+// the body, with all that happens in between. It then fails with kTimedOut. 0, as at first, is no
+// limit.
 int32_t kroHttpSetExchangeTimeOut(int32_t id, uint32_t timeout);
 
 // With 1 nothing is sent to a server without TLS: neither to the first, nor to one that a redirect

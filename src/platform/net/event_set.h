@@ -39,9 +39,9 @@ int32_t ChangeInEventSet(int32_t set, int32_t id, uint32_t events, uint32_t data
 int32_t RemoveFromEventSet(int32_t set, int32_t id);
 
 // Returns how many events it has written: at most one for each id, none when the time is over.
-// What stays true is reported again by the next wait. A negative time-out is no limit; -kTimedOut is
-// for the thread's own limit (wait_limit.h). Waits may last up to a millisecond longer than asked
-// for.
+// What stays true is reported again by the next wait. A negative time-out is no limit; -kTimedOut
+// is for the thread's own limit (wait_limit.h). Waits may last up to a millisecond longer than
+// asked for.
 int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_microseconds);
 
 // Ends one wait with -kAborted, whatever is ready: the current one, or else the next.

@@ -29,10 +29,11 @@ std::jthread input_thread;
 // What one read gives: part of a line, or several. Empty when nothing came in time.
 std::string_view bymRlRead(std::span<char> buffer) {
   pollfd input = {STDIN_FILENO, POLLIN, 0};
-  if (poll(&input, 1, kTimeout.count()) <= 0) return {};
-  const ssize_t length = read(STDIN_FILENO, buffer.data(), buffer.size());
+  const int ready = poll(&input, 1, kTimeout.count());
+  if (ready == 0) return {};
+  const ssize_t length = ready > 0 ? read(STDIN_FILENO, buffer.data(), buffer.size()) : 0;
   if (length > 0) return {buffer.data(), static_cast<size_t>(length)};
-  // Closed or at its end, the input counts as readable for ever.
+  // Nothing will end the next wait either: an input at its end counts as readable for ever.
   std::this_thread::sleep_for(kTimeout);
   return {};
 }
