@@ -58,8 +58,10 @@ class HttpTransaction {
   };
   // An exchange stays aborted, so each Init makes one.
   struct Work {
+    Work() : on_stop(StopScope::Current(), Abort{exchange}) {}
+
     http::Exchange exchange;
-    std::stop_callback<Abort> on_stop{StopScope::Current(), Abort{exchange}};
+    std::stop_callback<Abort> on_stop;
   };
 
   bool Ready(const char* function, int line) const;
