@@ -84,7 +84,8 @@ class Instance {
     int32_t error_ = 0;
   };
 
-  // The same for `work(object)` that may run out of memory.
+  // Makes a call of which `work(object)` is the whole, and gives the refusal for no memory if
+  // `work` throws std::bad_alloc.
   template <typename Work>
   static int32_t With(std::initializer_list<const void*> pointers, Work work) {
     const Call call(pointers);

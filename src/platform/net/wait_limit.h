@@ -32,7 +32,7 @@ class WaitLimit {
 
   // The deadline for the calling thread; kNone if it has no limit.
   static Deadline Current();
-  // The same on the host's clock.
+  // When that will be on the host's clock.
   static std::chrono::steady_clock::time_point InRealTime();
   static bool HasPassed() { return Current() != kNone && Clock::now() >= Current(); }
 

@@ -17,10 +17,11 @@ class OruFileEx {
   OruFileEx(const OruFileEx&) = delete;
   OruFileEx& operator=(const OruFileEx&) = delete;
 
-  // Both close first. `flags`: platform::OpenFlag. Neither waits for the other end of a pipe that
-  // lies in the file's place.
+  // Closes the file before, then opens this one. `flags` are platform::OpenFlag. The call doesn't
+  // wait for the other end if a pipe lies in the file's place.
   int32_t Open(const char* path, uint32_t flags);
-  // An empty file to write, in place of one that is there.
+  // Closes the file before, then makes an empty one to write, in place of one that is there. The
+  // call doesn't wait for the other end of a pipe either.
   int32_t Create(const char* path);
   // 0 without a file.
   int32_t Close();
