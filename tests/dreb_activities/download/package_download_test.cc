@@ -319,23 +319,23 @@ TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
   };
   const SkippedPauses skipped;
   fs::create_directories(Host("app/KXTA00001"));
-  for (const auto& [name, lines, body, error] : cases) {
-    SCOPED_TRACE(name);
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
     fs::remove_all(InTask(""));
     StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", manifest));
     // What an older version has left of a connection that broke.
-    if (error != nullptr) task[key::kItemManifest] = manifest.substr(0, 100);
+    if (each.error != nullptr) task[key::kItemManifest] = manifest.substr(0, 100);
     Store(task);
     RunWith<InstalledGame>();
     server_.Misbehave([&](FileServer::Answer& answer) {
       if (answer.body != manifest) return;
-      answer.lines = lines;
-      answer.body = body;
-      answer.cut = body.size();
+      answer.lines = each.lines;
+      answer.body = each.body;
+      answer.cut = each.body.size();
     });
     server_.TakeRequests();
-    if (error != nullptr) {
-      EXPECT_EQ(Run(), std::string("state 0, run state 2, error ") + error);
+    if (each.error != nullptr) {
+      EXPECT_EQ(Run(), std::string("state 0, run state 2, error ") + each.error);
       EXPECT_EQ(server_.TakeRequests().size(), 3u);
       server_.Misbehave(nullptr);
     }
