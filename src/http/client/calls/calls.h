@@ -31,7 +31,7 @@ inline bool HasStackForCall() {
 // Part of a call that has looked at the stack already, or doesn't have to.
 enum class Stack { kToBeChecked, kUnchecked };
 
-class ContextCall {
+class [[nodiscard]] ContextCall {
  public:
   explicit ContextCall(int32_t number, Stack stack = Stack::kToBeChecked) {
     if (stack == Stack::kToBeChecked && !HasStackForCall()) {
@@ -56,7 +56,7 @@ class ContextCall {
 
 // A call on an object of one of the context's lists, without a lock.
 template <typename Object>
-class ObjectCall {
+class [[nodiscard]] ObjectCall {
  public:
   ObjectCall(frame::ObjectList<Object> Context::*list, int32_t id,
              Stack stack = Stack::kToBeChecked)
@@ -92,7 +92,7 @@ class ObjectCall {
 };
 
 // Holds the request's lock.
-class RequestCall : public ObjectCall<Request> {
+class [[nodiscard]] RequestCall : public ObjectCall<Request> {
  public:
   explicit RequestCall(int32_t id, Stack stack = Stack::kToBeChecked)
       : ObjectCall(&Context::requests, id, stack) {
