@@ -2,8 +2,10 @@
 
 #include <time.h>
 
+#include <algorithm>
 #include <atomic>
 
+#include "base/mutex.h"
 #include "base/number.h"
 #include "platform/device.h"
 #include "platform/errors.h"
@@ -85,9 +87,17 @@ int32_t GetRtcTime(RtcTime* time) {
   return rtc_result;
 }
 
-void PassTime(std::chrono::nanoseconds time) {
-  passed_time += time.count();
+bool PassTime(std::chrono::nanoseconds time) {
+  {
+    static base::Mutex mutex;
+    base::Lock one_at_a_time(mutex);
+    const int64_t latest =
+        ReadHost(CLOCK_REALTIME) + passed_time + std::max<int64_t>(real_time_shift, 0);
+    if (time.count() > kLastSecond * kNanoseconds - latest) return false;
+    passed_time += time.count();
+  }
   WakeTimedWaits();
+  return true;
 }
 
 void SetRtcState(int32_t result, uint8_t status) {

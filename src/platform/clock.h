@@ -63,8 +63,9 @@ struct RtcTime {
 };
 int32_t GetRtcTime(RtcTime* time);
 
-// For tests and the lab (clock_pipe.h). Moves all clocks forward as if that time had passed.
-void PassTime(std::chrono::nanoseconds time);
+// For tests and the lab (clock_pipe.h). Moves all clocks forward as if that time had passed. False,
+// and nothing moves, if that leads further than they count, some 200 years from 1970.
+bool PassTime(std::chrono::nanoseconds time);
 // For tests. What GetRtcTime answers from now on: a platform result, and the status byte.
 void SetRtcState(int32_t result, uint8_t status);
 

@@ -11,6 +11,7 @@
 #include "base/text.h"
 #include "platform/clock.h"
 #include "platform/device.h"
+#include "platform/log.h"
 #include "platform/named_thread.h"
 
 namespace platform {
@@ -23,8 +24,9 @@ void PassEachLine(int pipe) {
       line += c;
       continue;
     }
-    if (const auto seconds = base::ParseNumber<uint32_t>(base::TrimWhiteSpace(line))) {
-      PassTime(std::chrono::seconds(*seconds));
+    const auto seconds = base::ParseNumber<uint32_t>(base::TrimWhiteSpace(line));
+    if (!seconds || !PassTime(std::chrono::seconds(*seconds))) {
+      Log("[clock] %s: not a time that can pass\n", line.c_str());
     }
     line.clear();
   }

@@ -55,10 +55,13 @@ uint32_t EventsOf(uint32_t host_events, uint32_t directions) {
 
 class EventSet : public SocketWatcher {
  public:
-  EventSet(int32_t id, base::Descriptor wake) : id_(id), wake_(std::move(wake)) {
+  EventSet(int32_t id, base::Descriptor wake) : id_(id), wake_(std::move(wake)) {}
+
+  // Once, before the first wait: without it nobody could end one.
+  int32_t ListenForWakes() {
     // The set's own id stands for the wake descriptor.
     epoll_event event = {EPOLLIN, {.u64 = Encode({.id = id_})}};
-    epoll_ctl(id_, EPOLL_CTL_ADD, wake_.get(), &event);
+    return ResultOf(epoll_ctl(id_, EPOLL_CTL_ADD, wake_.get(), &event));
   }
 
   void OnClose(int32_t socket) override { Remove(socket); }
@@ -77,9 +80,9 @@ class EventSet : public SocketWatcher {
     RestWake();
   }
 
-  void OnActive(int32_t socket) override {
+  int32_t OnActive(int32_t socket) override {
     const auto member = members_.find(socket);
-    if (member != members_.end()) Listen(member->second);
+    return member == members_.end() ? 0 : Listen(member->second);
   }
 
   bool Contains(int32_t id) const { return members_.contains(id); }
@@ -93,9 +96,12 @@ class EventSet : public SocketWatcher {
                         .directions = directions,
                         .resolver = socket.kind == SocketKind::kResolver,
                         .data = data};
-    const int32_t result = socket.idle ? 0 : Listen(member);
-    if (result != 0) return result;
     members_.emplace(id, member);
+    const int32_t result = socket.idle ? 0 : Listen(member);
+    if (result != 0) {
+      members_.erase(id);
+      return result;
+    }
     if (socket.aborted_for_good) OnAbort(id);
     return 0;
   }
@@ -218,6 +224,7 @@ int32_t OpenEventSet(const char* name) {
   base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
   if (!wake) return ResultOf(-1);
   auto watcher = std::make_unique<EventSet>(set.get(), std::move(wake));
+  if (const int32_t result = watcher->ListenForWakes(); result < 0) return result;
   return SocketTable::Get().Add(
       std::move(set), {.kind = SocketKind::kEventSet, .name = name, .watcher = std::move(watcher)});
 }

@@ -13,24 +13,26 @@ namespace {
 // as one of them is, and can itself be a member of an event set.
 class ResolverId : public SocketWatcher {
  public:
-  ResolverId(int32_t id, base::Descriptor timer) : id_(id), timer_(std::move(timer)) {
-    Control(EPOLL_CTL_ADD, timer_.get(), EPOLLIN);
-  }
+  ResolverId(int32_t id, base::Descriptor timer) : id_(id), timer_(std::move(timer)) {}
+
+  // Once, before the first query.
+  int32_t ListenForTimer() { return Control(EPOLL_CTL_ADD, timer_.get(), EPOLLIN); }
 
   void OnClose(int32_t socket) override {
     if (socket == query_) Forget();
   }
   // Who aborts a query aborts the resolver id as well, and that is what event sets report.
   bool OnAbort(int32_t socket) override { return socket == query_; }
-  void OnActive(int32_t socket) override {
-    if (socket == query_) Listen(SocketKind::kTcp);
+  int32_t OnActive(int32_t socket) override {
+    return socket == query_ ? Listen(socket, SocketKind::kTcp) : 0;
   }
 
   int32_t Watch(int32_t id, const Socket* socket, int64_t timeout_microseconds) {
     if (id != query_) {
       Forget();
+      const int32_t result = socket != nullptr && !socket->idle ? Listen(id, socket->kind) : 0;
+      if (result < 0) return result;
       query_ = id;
-      if (socket != nullptr && !socket->idle) Listen(socket->kind);
     }
     itimerspec time = {};
     if (timeout_microseconds >= 0) {
@@ -58,8 +60,8 @@ class ResolverId : public SocketWatcher {
 
  private:
   // A TCP socket is writable once it is connected; that is reported once.
-  void Listen(SocketKind kind) {
-    Control(EPOLL_CTL_ADD, query_, kind == SocketKind::kTcp ? EPOLLIN | EPOLLOUT : EPOLLIN);
+  int32_t Listen(int32_t socket, SocketKind kind) {
+    return Control(EPOLL_CTL_ADD, socket, kind == SocketKind::kTcp ? EPOLLIN | EPOLLOUT : EPOLLIN);
   }
 
   void Forget() {
@@ -67,9 +69,9 @@ class ResolverId : public SocketWatcher {
     query_ = -1;
   }
 
-  void Control(int operation, int descriptor, uint32_t events) {
+  int32_t Control(int operation, int descriptor, uint32_t events) {
     epoll_event event = {events, {.fd = descriptor}};
-    epoll_ctl(id_, operation, descriptor, &event);
+    return ResultOf(epoll_ctl(id_, operation, descriptor, &event));
   }
 
   const int32_t id_;
@@ -98,6 +100,7 @@ int32_t OpenResolverId(const char* name) {
   base::Descriptor timer(timerfd_create(CLOCK_MONOTONIC, TFD_CLOEXEC | TFD_NONBLOCK));
   if (!timer) return ResultOf(-1);
   auto watcher = std::make_unique<ResolverId>(set.get(), std::move(timer));
+  if (const int32_t result = watcher->ListenForTimer(); result < 0) return result;
   return SocketTable::Get().Add(
       std::move(set), {.kind = SocketKind::kResolver, .name = name, .watcher = std::move(watcher)});
 }

@@ -196,8 +196,7 @@ int32_t Bind(int32_t socket, const SocketAddress& address) {
 
 int32_t Listen(int32_t socket, int32_t backlog) {
   const int32_t result = ResultOf(listen(socket, backlog));
-  if (result == 0) SocketTable::Get().Activate(socket);
-  return result;
+  return result == 0 ? SocketTable::Get().Activate(socket) : result;
 }
 
 int32_t Accept(int32_t socket, SocketAddress* peer) {
@@ -228,8 +227,8 @@ int32_t Connect(int32_t socket, const SocketAddress& address) {
   int32_t result = ResultOf(connect(socket, reinterpret_cast<const sockaddr*>(&host), sizeof host));
   if (result != 0 && result != -kInProgress) return result;
   SocketTable& table = SocketTable::Get();
-  table.Activate(socket);
-  if (result == 0) return 0;
+  const int32_t watched = table.Activate(socket);
+  if (watched < 0 || result == 0) return watched;
 
   {
     base::Lock hold(table.lock);

@@ -56,10 +56,9 @@ int32_t SocketTable::Add(base::Descriptor descriptor, Socket socket) {
   constexpr size_t kLongestName = 31;
   if (socket.name.size() > kLongestName) socket.name.resize(kLongestName);
 
-  const int32_t id = descriptor.Release();
   base::Lock hold(lock);
-  sockets_.emplace(id, std::move(socket));
-  return id;
+  sockets_.emplace(descriptor.get(), std::move(socket));
+  return descriptor.Release();
 }
 
 Socket* SocketTable::Find(int32_t id) {
@@ -112,14 +111,16 @@ void SocketTable::WithdrawAbort(int32_t id) {
   }
 }
 
-void SocketTable::Activate(int32_t id) {
+int32_t SocketTable::Activate(int32_t id) {
   base::Lock hold(lock);
   Socket* const socket = Find(id);
-  if (socket == nullptr || !socket->idle) return;
+  if (socket == nullptr || !socket->idle) return 0;
   socket->idle = false;
+  int32_t result = 0;
   for (auto& [unused, other] : sockets_) {
-    if (other.watcher) other.watcher->OnActive(id);
+    if (other.watcher) result = std::min(result, other.watcher->OnActive(id));
   }
+  return result;
 }
 
 void SocketTable::Leave(Socket* socket, Socket::Waiter* waiter) {

@@ -38,8 +38,8 @@ class SocketWatcher {
   // Whether it watches the socket.
   virtual bool OnAbort(int32_t socket) = 0;
   virtual void OnAbortWithdrawn(int32_t) {}
-  // A TCP socket that was idle until now.
-  virtual void OnActive(int32_t socket) = 0;
+  // A TCP socket that was idle until now. Returns a failure to watch it.
+  virtual int32_t OnActive(int32_t socket) = 0;
 };
 
 struct Socket {
@@ -86,8 +86,9 @@ class SocketTable {
   int32_t Close(int32_t id) EXCLUDES(lock);
   int32_t Abort(int32_t id, bool for_good) EXCLUDES(lock);
   void WithdrawAbort(int32_t id) EXCLUDES(lock);
-  // Says that a TCP socket isn't idle any more.
-  void Activate(int32_t id) EXCLUDES(lock);
+  // Says that a TCP socket isn't idle any more. A failure means that someone who waits for it would
+  // hear nothing.
+  int32_t Activate(int32_t id) EXCLUDES(lock);
   // Takes a call off the socket's waiters. Close waits for the last.
   void Leave(Socket* socket, Socket::Waiter* waiter) REQUIRES(lock);
 

@@ -4,11 +4,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 #include <vector>
 
 #include "platform/net/socket.h"
+#include "support/system_calls.h"
 
 namespace platform {
 
@@ -226,6 +228,27 @@ TEST_F(EventSetTest, AResolverIdReportsTheConnectionOfItsQuery) {
   const int32_t server = Accept(listener, nullptr);
   ASSERT_EQ(Send(server, kByte, 0), 1);
   EXPECT_THAT(Wait(1'000'000), ElementsAre(Event{resolver, kResolverEvent, 0}));
+}
+
+// The host refuses more watches than it has been allowed.
+TEST(EventSets, NoneIsGivenOutThatWouldMissWhatItWaitsFor) {
+  std::atomic<int> allowed = 0;
+  const auto refuse = [&](const SystemCall&) { return allowed-- > 0 ? 0 : ENOSPC; };
+  InterceptCalls({SYS_epoll_ctl}, refuse, [&] {
+    EXPECT_EQ(OpenEventSet("set"), -kNoSpace);
+    EXPECT_EQ(OpenResolverId("resolver"), -kNoSpace);
+
+    const int32_t query = OpenSocket("", kInternet, kDatagram, 0);
+    const int32_t stream = OpenSocket("", kInternet, kStream, 0);
+    allowed = 2;
+    const int32_t resolver = OpenResolverId("resolver");
+    const int32_t set = OpenEventSet("set");
+    EXPECT_EQ(WatchQuery(resolver, query, -1), -kNoSpace);
+    EXPECT_EQ(AddToEventSet(set, query, kReadable, 0), -kNoSpace);
+    ASSERT_EQ(AddToEventSet(set, stream, kReadable, 0), 0) << "it is idle until it listens";
+    EXPECT_EQ(Listen(stream, 1), -kNoSpace);
+    EXPECT_EQ(GetSocketInfo(-1, {}), 4) << "nothing is left of what has failed";
+  });
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "common_lib/frame/event_flag.h"
 #include "common_lib/qam/thread/cond.h"
 #include "common_lib/qam/thread/thread.h"
+#include "platform/clock_pipe.h"
 #include "support/device.h"
 #include "support/eventually.h"
 
@@ -36,6 +37,20 @@ TEST_F(KernelTimeTest, SettingTheTimeOfDayMovesOnlyTheRealTimeClock) {
   EXPECT_EQ(kroKernelGettimezone(&zone_now), 0);
   EXPECT_EQ(zone_now.minutes_east, 540);
   EXPECT_EQ(zone_now.daylight_saving_minutes, 60);
+}
+
+TEST_F(KernelTimeTest, NoTimeIsPassedThatTheClocksCannotHold) {
+  const auto now = [] {
+    KroKernelTimeval time;
+    kroKernelGettimeofday(&time);
+    return time.seconds;
+  };
+  platform::FollowClockPipe();
+  for (int i = 0; i < 3; ++i) device_.PassTime(std::chrono::seconds(UINT32_MAX));
+  device_.PassTime(std::chrono::seconds(1));
+  ASSERT_TRUE(Eventually([&] { return now() > UINT32_MAX; }));
+  for (int i = 0; i < 3; ++i) platform::PassTime(std::chrono::seconds(UINT32_MAX));
+  EXPECT_GT(now(), UINT32_MAX);
 }
 
 TEST_F(KernelTimeTest, RefusesUnknownClocksAndNullPointers) {
