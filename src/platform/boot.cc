@@ -4,6 +4,7 @@
 #include <stdio.h>
 #include <unistd.h>
 
+#include <new>
 #include <string>
 
 #include "base/descriptor.h"
@@ -22,7 +23,8 @@ int32_t Write(int file, const std::string& line) {
 }
 
 // Adds the whole line or nothing.
-int32_t Record(const std::string& request) {
+int32_t Record(std::string request, std::span<const uint8_t> data = {}) try {
+  if (!data.empty()) request += " " + base::ToHex(data);
   const std::string path = DeviceFolder() + "/boot_requests";
   const int32_t opened =
       ResultOf(open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644));
@@ -32,6 +34,8 @@ int32_t Record(const std::string& request) {
   const int32_t result = Write(opened, request + "\n");
   if (result < 0) ftruncate(opened, end);
   return result;
+} catch (const std::bad_alloc&) {
+  return -kNoMemory;
 }
 
 int32_t End(const char* request) {
@@ -43,7 +47,7 @@ int32_t End(const char* request) {
 }  // namespace
 
 int32_t BootMainProcessor(uint32_t cause, std::span<const uint8_t> data) {
-  return Record(std::to_string(cause) + (data.empty() ? "" : " ") + base::ToHex(data));
+  return Record(std::to_string(cause), data);
 }
 
 int32_t RebootCoprocessor() { return End("reboot"); }

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <map>
+#include <memory>
 
 #include "base/text.h"
 #include "platform/log.h"
@@ -26,7 +27,7 @@ struct Device {
 Device* Load() {
   const char* folder = getenv("RYX_DEVICE");
   if (folder == nullptr || *folder == '\0') Refuse("There is no device.");
-  auto* device = new Device{folder, {}};
+  auto device = std::make_unique<Device>(Device{folder, {}});
   struct stat root;
   if (stat((device->folder + "/root").c_str(), &root) != 0 || !S_ISDIR(root.st_mode)) {
     Refuse(device->folder + " is no device folder: it has no folder \"root\".");
@@ -38,7 +39,7 @@ Device* Load() {
     const std::string name(base::TrimWhiteSpace(line.substr(0, equals)));
     device->settings[name] = base::TrimWhiteSpace(line.substr(equals + 1));
   }
-  return device;
+  return device.release();
 }
 
 // Lives as long as the process: threads still ask while it ends.

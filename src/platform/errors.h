@@ -1,7 +1,8 @@
 // The coprocessor's error numbers. Callers compare, print and store these, never Linux's: the two
 // agree up to 34 but for 11, and part ways after that.
 //
-// Every platform call returns 0 or more, or minus one of these numbers.
+// Every platform call returns 0 or more, or minus one of these numbers. Those of net/ may also
+// throw std::bad_alloc, which ends in the frames of the socket layer (net/libnet/guard.h).
 #pragma once
 
 #include <cstdint>

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <new>
 #include <string>
 
 #include "base/descriptor.h"
@@ -16,17 +17,32 @@
 namespace platform {
 namespace {
 
+// The frame of every call: no mount comes between.
+template <typename Hold = base::SharedLock, typename Call>
+int32_t InTree(Call call) NO_THREAD_SAFETY_ANALYSIS try {
+  FileTree& tree = FileTree::Get();
+  const Hold hold(tree.lock);
+  return call(tree);
+} catch (const std::bad_alloc&) {
+  return -kNoMemory;
+}
+
+int32_t OpenAt(const FileTree& tree, const char* path, Intent intent, int linux_flags,
+               mode_t mode = 0) REQUIRES_SHARED(tree.lock) {
+  Place place;
+  const int32_t error = tree.Find(path, intent, &place);
+  return error < 0 ? error : OpenIn(place.folder, place.path, linux_flags, mode);
+}
+
 // Gives `call` a descriptor of the file at `path`.
 template <typename Call>
 int32_t WithFile(const char* path, Intent intent, int linux_flags, Call call) {
-  FileTree& tree = FileTree::Get();
-  const base::SharedLock hold(tree.lock);
-  Place place;
-  if (const int32_t error = tree.Find(path, intent, &place); error < 0) return error;
-  const int32_t file = OpenIn(place.folder, place.path, linux_flags);
-  if (file < 0) return file;
-  const base::Descriptor owner(file);
-  return ResultOf(call(file));
+  return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
+    const int32_t file = OpenAt(tree, path, intent, linux_flags);
+    if (file < 0) return file;
+    const base::Descriptor owner(file);
+    return ResultOf(call(file));
+  });
 }
 
 // The last name of a path that will be changed, in its open folder. A link of that name stands for
@@ -48,12 +64,14 @@ struct Entry {
 // Gives `call` the folder and the last name of `path`.
 template <typename Call>
 int32_t ChangeEntry(const char* path, Intent intent, Call call) {
-  FileTree& tree = FileTree::Get();
-  const base::SharedLock hold(tree.lock);
-  Entry entry;
-  if (const int32_t error = entry.Open(tree, path, intent); error < 0) return error;
-  return ResultOf(call(entry.folder.get(), entry.name));
+  return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
+    Entry entry;
+    if (const int32_t error = entry.Open(tree, path, intent); error < 0) return error;
+    return ResultOf(call(entry.folder.get(), entry.name));
+  });
 }
+
+constexpr int kToEmpty = O_DIRECTORY | O_NOFOLLOW;
 
 constexpr struct {
   int32_t flag;
@@ -93,9 +111,9 @@ Intent IntentOf(int32_t flags) {
 // For a change that the host allows also on a file that is open only for reading.
 template <typename Call>
 int32_t ChangeOpenFile(int32_t descriptor, Call call) {
-  FileTree& tree = FileTree::Get();
-  const base::SharedLock hold(tree.lock);
-  return tree.IsReadOnly(descriptor) ? -kReadOnly : ResultOf(call());
+  return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
+    return tree.IsReadOnly(descriptor) ? -kReadOnly : ResultOf(call());
+  });
 }
 
 // Most calls refuse a descriptor that only names its file, but take this path.
@@ -106,12 +124,9 @@ std::string PathOf(int file) { return "/proc/self/fd/" + std::to_string(file); }
 int32_t Open(const char* path, int32_t flags, mode_t mode) {
   const int32_t linux_flags = LinuxOpenFlags(flags);
   if (linux_flags < 0) return linux_flags;
-
-  FileTree& tree = FileTree::Get();
-  const base::SharedLock hold(tree.lock);
-  Place place;
-  const int32_t error = tree.Find(path, IntentOf(flags), &place);
-  return error < 0 ? error : OpenIn(place.folder, place.path, linux_flags, mode);
+  return InTree([=](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
+    return OpenAt(tree, path, IntentOf(flags), linux_flags, mode);
+  });
 }
 
 int32_t Stat(const char* path, struct stat* status) {
@@ -195,39 +210,33 @@ uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size) {
 }
 
 int32_t OpenToEmpty(const char* path) {
-  FileTree& tree = FileTree::Get();
-  const base::SharedLock hold(tree.lock);
-  Place place;
-  const int32_t error = tree.Find(path, Intent::kChange, &place);
-  return error < 0 ? error : OpenToEmpty(place.folder, place.path);
+  return InTree([=](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
+    return OpenAt(tree, path, Intent::kChange, kToEmpty);
+  });
 }
 
-int32_t OpenToEmpty(int32_t parent, const char* name) {
-  return OpenIn(parent, name, O_DIRECTORY | O_NOFOLLOW);
-}
+int32_t OpenToEmpty(int32_t parent, const char* name) { return OpenIn(parent, name, kToEmpty); }
 
 int32_t Rename(const char* from, const char* to) {
-  FileTree& tree = FileTree::Get();
-  const base::SharedLock hold(tree.lock);
-  Entry source;
-  Entry target;
-  if (const int32_t error = source.Open(tree, from, Intent::kChange); error < 0) return error;
-  if (const int32_t error = target.Open(tree, to, Intent::kCreate); error < 0) return error;
-  if (source.place.folder != target.place.folder) return -kOtherDevice;
-  return ResultOf(renameat(source.folder.get(), source.name, target.folder.get(), target.name));
+  return InTree([=](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
+    Entry source;
+    Entry target;
+    if (const int32_t error = source.Open(tree, from, Intent::kChange); error < 0) return error;
+    if (const int32_t error = target.Open(tree, to, Intent::kCreate); error < 0) return error;
+    if (source.place.folder != target.place.folder) return -kOtherDevice;
+    return ResultOf(renameat(source.folder.get(), source.name, target.folder.get(), target.name));
+  });
 }
 
 int32_t Mount(const char* path, const char* device, int32_t flags) {
-  FileTree& tree = FileTree::Get();
-  const base::Lock hold(tree.lock);
-  return tree.Mount(path, device, flags);
+  return InTree<base::Lock<base::SharedMutex>>(
+      [=](FileTree& tree) REQUIRES(tree.lock) { return tree.Mount(path, device, flags); });
 }
 
 int32_t Unmount(const char* path, int32_t flags) {
   if (flags != 0) return -kNotSupported;
-  FileTree& tree = FileTree::Get();
-  const base::Lock hold(tree.lock);
-  return tree.Unmount(path);
+  return InTree<base::Lock<base::SharedMutex>>(
+      [=](FileTree& tree) REQUIRES(tree.lock) { return tree.Unmount(path); });
 }
 
 }  // namespace platform

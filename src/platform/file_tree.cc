@@ -1,5 +1,6 @@
 #include "platform/file_tree.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <linux/openat2.h>
 #include <string.h>
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <memory>
 #include <string_view>
 
 #include "base/mutex.h"
@@ -49,13 +51,13 @@ std::string HostPathOf(const std::filesystem::path& descriptor) {
 bool HasOpenFile(int folder) {
   const std::string own = std::to_string(folder);
   const std::string top = HostPathOf(own);
-  std::error_code error;
-  for (std::filesystem::directory_iterator each(kDescriptors, error), end; !error && each != end;
-       each.increment(error)) {
-    const std::filesystem::path descriptor = each->path().filename();
-    if (descriptor != own && HostPathOf(descriptor).starts_with(top)) return true;
+  // The standard library's iterator would end the process when there is no memory.
+  const std::unique_ptr<DIR, int (*)(DIR*)> descriptors(opendir(kDescriptors), closedir);
+  if (descriptors == nullptr) return true;
+  while (const dirent* const each = readdir(descriptors.get())) {
+    if (each->d_name != own && HostPathOf(each->d_name).starts_with(top)) return true;
   }
-  return static_cast<bool>(error);
+  return false;
 }
 
 // 0 if there is something at `path`.

@@ -1,6 +1,7 @@
 #include "platform/named_thread.h"
 
 #include <memory>
+#include <new>
 #include <utility>
 
 #include "platform/thread.h"
@@ -26,11 +27,12 @@ void* Run(void* argument) {
 
 int32_t Thread::Start(const char* name, std::function<void()> body, Options options) {
   if (joinable_) return kBusy;
+  auto* const work = new (std::nothrow) NamedWork{this, std::move(body)};
+  if (work == nullptr) return kNoMemory;
   pthread_attr_t attributes;
   pthread_attr_init(&attributes);
   SetStackSize(&attributes, options.stack_size);
   SetPriority(&attributes, options.priority);
-  auto* const work = new NamedWork{this, std::move(body)};
   joinable_ = true;  // before there is a thread that may destroy this object
   const int32_t error = CreateThread(&id_, &attributes, Run, work, name);
   pthread_attr_destroy(&attributes);

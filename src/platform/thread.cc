@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <memory>
+#include <new>
 #include <set>
+#include <utility>
 
 #include "base/mutex.h"
 #include "base/no_destructor.h"
@@ -183,8 +185,9 @@ int32_t SetPriority(pthread_attr_t* attributes, int32_t priority) {
 }
 
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
-                     void* argument, const char* name) {
+                     void* argument, const char* name) try {
   auto work = std::make_unique<Work>(Work{entry, argument});
+  auto place = std::set<pthread_t>{0}.extract(0);  // nothing may fail once there is a thread
   const pthread_t before = *thread;
   // The thread waits for this lock before it calls `entry`, which may free what `thread` points at.
   base::Lock lock(running_mutex);
@@ -194,9 +197,12 @@ int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* 
     return ThreadResult(error);
   }
   work.release();
-  RunningThreads().insert(*thread);
+  place.value() = *thread;
+  RunningThreads().insert(std::move(place));
   if (name != nullptr) NameThread(*thread, name);
   return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
 }
 
 int32_t GetThreadPriority(pthread_t thread, int32_t* priority) {

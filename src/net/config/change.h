@@ -13,7 +13,7 @@ namespace net::config {
 template <typename Request>
 int32_t Change(int32_t failure, Request request) {
   if (!g_libnet_is_ok) return kNoSocket;
-  return request() < 0 ? failure : 0;
+  return AskPlatform(request) < 0 ? failure : 0;
 }
 
 }  // namespace net::config

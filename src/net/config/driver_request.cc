@@ -9,8 +9,8 @@ namespace net::config {
 
 int32_t _kro_net_control(int32_t interface, uint32_t code, std::span<uint8_t> buffer) {
   if (!IsNameIndex(interface) || !g_libnet_is_ok) return kBadDeviceRequest;
-  return libnet_make_errno(
-      FromPlatform(platform::ControlDevice(kroNetGetIfName(interface), code, buffer)));
+  return libnet_make_errno(AskPlatform(
+      [=] { return platform::ControlDevice(kroNetGetIfName(interface), code, buffer); }));
 }
 
 }  // namespace net::config

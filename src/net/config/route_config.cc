@@ -1,7 +1,6 @@
 #include "net/config/route_config.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "net/config/change.h"
 #include "net/libnet/info/routes.h"
@@ -30,10 +29,8 @@ int32_t set_route(int32_t (*operation)(const platform::Route&), const KroNetInAd
 }
 
 bool HasHostRoute(KroNetInAddr address) {
-  std::vector<platform::Route> routes;
-  platform::ListRoutes(&routes);
-  return std::ranges::any_of(routes, [=](const platform::Route& route) {
-    return route.destination == address &&
+  return std::ranges::any_of(net::RouteList(KRO_NET_IF_ALL), [=](const KroNetRouteInfo& route) {
+    return route.destination.inet.address == address &&
            (route.flags & (platform::kRouteHost | platform::kRouteNeighbor)) ==
                platform::kRouteHost;
   });
@@ -88,10 +85,12 @@ int32_t kroNetConfigFlushRoute(int32_t interface) {
   const net::RouteList routes(interface);
   for (const KroNetRouteInfo& route : routes) {
     if ((route.flags & platform::kRouteGateway) != 0) continue;
-    platform::DeleteRoute({.destination = route.destination.inet.address,
-                           .netmask = route.netmask.inet.address,
-                           .interface_index = route.interfaceIndex,
-                           .flags = route.flags});
+    net::AskPlatform([&] {
+      return platform::DeleteRoute({.destination = route.destination.inet.address,
+                                    .netmask = route.netmask.inet.address,
+                                    .interface_index = route.interfaceIndex,
+                                    .flags = route.flags});
+    });
   }
   return routes.empty() ? kNoRouteList : 0;
 }
@@ -99,15 +98,16 @@ int32_t kroNetConfigFlushRoute(int32_t interface) {
 int32_t kroNetConfigAddArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address) {
   if (!net::g_libnet_is_ok) return kNoSocket;
   if (hardware_address == nullptr || address == nullptr) return kArpFailed;
-  const int32_t result = platform::AddNeighbor(*address, hardware_address->bytes);
-  if (result == -platform::kNetworkUnreachable) return kArpNoInterface;
+  const int32_t result =
+      net::AskPlatform([=] { return platform::AddNeighbor(*address, hardware_address->bytes); });
+  if (result == net::ResultOfError(platform::kNetworkUnreachable)) return kArpNoInterface;
   return result < 0 ? kArpFailed : 0;
 }
 
 int32_t kroNetConfigDelArp(const KroNetEtherAddr*, const KroNetInAddr* address) {
   if (!net::g_libnet_is_ok) return kNoSocket;
   if (address == nullptr) return kArpFailed;
-  const int32_t result = platform::DeleteNeighbor(*address);
-  if (result == -platform::kNoEntry) return HasHostRoute(*address) ? kArpNotNeighbor : 0;
+  const int32_t result = net::AskPlatform([=] { return platform::DeleteNeighbor(*address); });
+  if (result == net::kNoEntry) return HasHostRoute(*address) ? kArpNotNeighbor : 0;
   return result < 0 ? kArpFailed : 0;
 }

@@ -36,7 +36,7 @@ int32_t kroNetDumpCreate(const char* name, int32_t buffer_size, int32_t flags) {
     if (strlen(name) >= sizeof(KroNetSockInfo::name)) return kNameTooLong;
     const char* const interface = InterfaceOf(flags);
     if (buffer_size < kSmallestBuffer || interface == nullptr) return kInvalid;
-    return FromPlatform(platform::OpenCapture(name, interface, buffer_size));
+    return platform::OpenCapture(name, interface, buffer_size);
   });
 }
 
@@ -50,10 +50,10 @@ int32_t kroNetDumpRead(int32_t dump, void* buffer, int32_t size, int32_t* flags)
     const int32_t result = platform::ReadCapture(
         dump, {static_cast<uint8_t*>(buffer), static_cast<size_t>(size)}, asked == 0, &lost);
     if (lost && flags != nullptr) *flags = KRO_NET_DUMP_OVERFLOW;
-    return FromPlatform(result);
+    return result;
   });
 }
 
 int32_t kroNetDumpAbort(int32_t dump, int32_t) {
-  return Guarded([=] { return FromPlatform(platform::AbortCapture(dump)); });
+  return Guarded([=] { return platform::AbortCapture(dump); });
 }

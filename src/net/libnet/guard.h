@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <new>
 
 #include "base/mutex.h"
 #include "net/libnet/net_error.h"
@@ -19,13 +20,25 @@ extern base::RecursiveMutex library_lock;
 // Notes a failure in the calling thread's cell, and returns `result`.
 int32_t libnet_make_errno(int32_t result);
 
-// A platform call's result as one of this layer. A driver's own code passes as it is.
+// A platform call's result as one of this layer. A driver's own code, or one of this layer, passes
+// as it is.
 int32_t FromPlatform(int32_t result);
 
-// The frame of a public call: runs `work` if the layer is started, and notes its failure.
+// The same for what `call` gives. Memory that has run out is a failure like others: here is where
+// std::bad_alloc ends. For who is not inside one of the frames below.
+template <typename Call>
+int32_t AskPlatform(Call call) try {
+  return FromPlatform(call());
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
+}
+
+// The frame of a public call: runs `work` if the layer is started, and notes its failure. That may
+// be a result of this layer or of the platform.
 template <typename Work>
 int32_t Guarded(Work work) {
-  const int32_t result = g_libnet_is_ok.load(std::memory_order_acquire) ? work() : kNotStarted;
+  const bool started = g_libnet_is_ok.load(std::memory_order_acquire);
+  const int32_t result = started ? AskPlatform(work) : kNotStarted;
   return result >= 0 ? result : libnet_make_errno(result);
 }
 

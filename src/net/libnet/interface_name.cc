@@ -20,6 +20,6 @@ int32_t kroNetGetNameToIndex(int32_t interface) {
   return net::Guarded([=] {
     if (interface == KRO_NET_IF_ALL) return net::kInvalid;
     const int32_t index = platform::GetInterfaceIndex(kroNetGetIfName(interface));
-    return index == -platform::kNotConfigured ? net::kNotPresent : net::FromPlatform(index);
+    return index == -platform::kNotConfigured ? net::kNotPresent : index;
   });
 }

@@ -17,13 +17,15 @@ uint32_t libnet_get_secure_seed() {
 }  // namespace
 }  // namespace net
 
-int32_t kroNetInit() {
+int32_t kroNetInit() try {
   base::Lock hold(net::library_lock);
   if (net::g_libnet_is_ok) return 0;
   net::libnet_random_initialize(net::libnet_get_secure_seed());
-  net::g_libnet_is_ok = true;
   net::___kro_net_ctl_set_dns();
+  net::g_libnet_is_ok = true;
   return 0;
+} catch (const std::bad_alloc&) {
+  return net::kNoMemory;
 }
 
 int32_t kroNetTerm() { return 0; }

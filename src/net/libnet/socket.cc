@@ -12,16 +12,10 @@ namespace {
 
 constexpr int32_t kSockInfoOfAllProcesses = 0x10000;
 
-// `call` is one of the platform, and has its results.
-template <typename Call>
-int32_t Forward(Call call) {
-  return Guarded([&call] { return FromPlatform(call()); });
-}
-
 // For a call that takes an address.
 template <typename Call>
 int32_t WithAddress(const KroNetSockaddr* address, uint32_t length, Call call) {
-  return Forward([&]() -> int32_t {
+  return Guarded([&]() -> int32_t {
     if (address == nullptr) return -platform::kBadAddress;
     return length < sizeof *address ? -platform::kInvalid : call(*address);
   });
@@ -30,7 +24,7 @@ int32_t WithAddress(const KroNetSockaddr* address, uint32_t length, Call call) {
 // For a call that gives an address: the caller gets as much of it as it has room for, if any.
 template <typename Call>
 int32_t GivingAddress(KroNetSockaddr* address, uint32_t* length, Call call) {
-  return Forward([&] {
+  return Guarded([&] {
     if (address == nullptr || length == nullptr) return call(nullptr);
     KroNetSockaddr whole;
     const int32_t result = call(&whole);
@@ -73,15 +67,15 @@ int32_t GetErrorAsResult(int32_t socket, void* value, uint32_t* size) {
 }  // namespace
 
 int32_t kroNetSocket(const char* name, int32_t family, int32_t type, int32_t protocol) {
-  return Forward([=] { return platform::OpenSocket(name ? name : "", family, type, protocol); });
+  return Guarded([=] { return platform::OpenSocket(name ? name : "", family, type, protocol); });
 }
 
 int32_t kroNetSocketClose(int32_t socket) {
-  return Forward([=] { return platform::CloseSocket(socket); });
+  return Guarded([=] { return platform::CloseSocket(socket); });
 }
 
 int32_t kroNetSocketAbort(int32_t socket, int32_t) {
-  return Forward([=] { return platform::AbortSocket(socket); });
+  return Guarded([=] { return platform::AbortSocket(socket); });
 }
 
 int32_t kroNetBind(int32_t socket, const KroNetSockaddr* address, uint32_t length) {
@@ -89,7 +83,7 @@ int32_t kroNetBind(int32_t socket, const KroNetSockaddr* address, uint32_t lengt
 }
 
 int32_t kroNetListen(int32_t socket, int32_t backlog) {
-  return Forward([=] { return platform::Listen(socket, backlog); });
+  return Guarded([=] { return platform::Listen(socket, backlog); });
 }
 
 int32_t kroNetAccept(int32_t socket, KroNetSockaddr* address, uint32_t* length) {
@@ -102,7 +96,7 @@ int32_t kroNetConnect(int32_t socket, const KroNetSockaddr* address, uint32_t le
 }
 
 int32_t kroNetShutdown(int32_t socket, int32_t how) {
-  return Forward([=] { return platform::Shutdown(socket, how); });
+  return Guarded([=] { return platform::Shutdown(socket, how); });
 }
 
 int32_t kroNetGetsockname(int32_t socket, KroNetSockaddr* address, uint32_t* length) {
@@ -118,7 +112,7 @@ int32_t kroNetGetpeername(int32_t socket, KroNetSockaddr* address, uint32_t* len
 }
 
 int32_t kroNetSend(int32_t socket, const void* data, uint32_t size, int32_t flags) {
-  return Forward([=] { return platform::Send(socket, Bytes<const uint8_t>(data, size), flags); });
+  return Guarded([=] { return platform::Send(socket, Bytes<const uint8_t>(data, size), flags); });
 }
 
 int32_t kroNetSendto(int32_t socket, const void* data, uint32_t size, int32_t flags,
@@ -130,7 +124,7 @@ int32_t kroNetSendto(int32_t socket, const void* data, uint32_t size, int32_t fl
 }
 
 int32_t kroNetSendmsg(int32_t socket, const KroNetMsghdr* message, int32_t flags) {
-  return Forward([=] {
+  return Guarded([=] {
     if (const int32_t result = CheckMessage(message)) return result;
     return platform::SendParts(socket, PartsOf(*message), flags, message->name);
   });
@@ -148,7 +142,7 @@ int32_t kroNetRecvfrom(int32_t socket, void* buffer, uint32_t size, int32_t flag
 }
 
 int32_t kroNetRecvmsg(int32_t socket, KroNetMsghdr* message, int32_t flags) {
-  return Forward([=] {
+  return Guarded([=] {
     if (const int32_t result = CheckMessage(message)) return result;
     return platform::ReceiveParts(socket, PartsOf(*message), flags, message->name,
                                   &message->interfaceIndex);
@@ -156,12 +150,12 @@ int32_t kroNetRecvmsg(int32_t socket, KroNetMsghdr* message, int32_t flags) {
 }
 
 int32_t net::AwaitSocket(int32_t socket, platform::Transfer transfer) {
-  return Forward([=] { return platform::AwaitSocket(socket, transfer); });
+  return Guarded([=] { return platform::AwaitSocket(socket, transfer); });
 }
 
 int32_t kroNetSetsockopt(int32_t socket, int32_t level, int32_t option, const void* value,
                          uint32_t size) {
-  return Forward([=]() -> int32_t {
+  return Guarded([=]() -> int32_t {
     if (value == nullptr) return -platform::kBadAddress;
     return platform::SetSocketOption(socket, level, option, value, size);
   });
@@ -169,7 +163,7 @@ int32_t kroNetSetsockopt(int32_t socket, int32_t level, int32_t option, const vo
 
 int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* value,
                          uint32_t* size) {
-  return Forward([=]() -> int32_t {
+  return Guarded([=]() -> int32_t {
     if (value == nullptr || size == nullptr) return -platform::kBadAddress;
     if (level == platform::kSocketLevel && option == KRO_NET_SO_ERROR_EX) {
       return GetErrorAsResult(socket, value, size);
@@ -179,7 +173,7 @@ int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* va
 }
 
 int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument) {
-  return Forward([=]() -> int32_t {
+  return Guarded([=]() -> int32_t {
     if (argument == nullptr) return -platform::kBadAddress;
     if (socket < 0) return -platform::kBadDescriptor;
     if (request == KRO_NET_FIONBIO) {
@@ -196,7 +190,7 @@ int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument) {
 }
 
 int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count, int32_t flags) {
-  return Forward([=]() -> int32_t {
+  return Guarded([=]() -> int32_t {
     if ((flags & kSockInfoOfAllProcesses) != 0 || count < 0) return -platform::kInvalid;
     return platform::GetSocketInfo(socket, {records, records ? static_cast<size_t>(count) : 0});
   });

@@ -1,11 +1,9 @@
 #include "system/kernel/process.h"
 
 #include <pthread.h>
-#include <string.h>
 
 #include <cstdio>
 #include <span>
-#include <string>
 
 #include "base/text.h"
 #include "platform/thread.h"
@@ -41,8 +39,8 @@ int32_t kroKernelSetProcessName(const char* name) {
 
 int32_t kroKernelGetIpcPath(const char* name, char* path) {
   if (name == nullptr || path == nullptr) return kroKernelError(platform::kInvalid);
-  const std::string whole = "/system_tmp/" + std::string(name, strnlen(name, 31));
-  base::CopyTerminated({path, whole.size() + 1}, whole);
+  constexpr size_t kRoom = 44;
+  snprintf(path, kRoom, "/system_tmp/%.31s", name);
   return 0;
 }
 

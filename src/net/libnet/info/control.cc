@@ -11,8 +11,7 @@ int32_t kroNetControl(int32_t interface, int32_t kernel_index, uint32_t command,
         interface == KRO_NET_IF_ALL ? kernel_index : kroNetGetNameToIndex(interface);
     if (index < 0) return index;
     if (data == nullptr && size != 0) return net::kBadAddress;
-    return net::FromPlatform(
-        platform::NetworkControl(index, command, {static_cast<uint8_t*>(data), size}));
+    return platform::NetworkControl(index, command, {static_cast<uint8_t*>(data), size});
   });
 }
 

@@ -83,8 +83,7 @@ int32_t kroNetGetIfList(int32_t interface, KroNetIfRecord* records, int32_t coun
   return net::Guarded([&] {
     if (count < 0) return net::kInvalid;
     if (interface == KRO_NET_IF_ALL) {
-      return net::FromPlatform(
-          platform::ListInterfaces(std::span(records, records != nullptr ? count : 0)));
+      return platform::ListInterfaces(std::span(records, records != nullptr ? count : 0));
     }
     if (count != (records != nullptr ? 1 : 0)) return net::kInvalid;
     KroNetIfRecord unwanted;
