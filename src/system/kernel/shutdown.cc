@@ -10,11 +10,15 @@ namespace {
 // Held during a request.
 base::Mutex request_lock;
 
+// Nothing comes before the record: whatever happens to this process then, the main processor boots.
 int32_t BootMain(uint32_t cause, uint16_t length, const void* data) {
+  int32_t result = -platform::kBadAddress;
+  if (data != nullptr || length == 0) {
+    result = platform::BootMainProcessor(cause, {static_cast<const uint8_t*>(data), length});
+  }
   platform::Log("[ryx shutdown] boot MainSoC. (cause 0x%x, data 0x%08x %d byte)\n", cause,
                 static_cast<uint32_t>(reinterpret_cast<uintptr_t>(data)), length);
-  if (data == nullptr && length != 0) return -platform::kBadAddress;
-  return platform::BootMainProcessor(cause, {static_cast<const uint8_t*>(data), length});
+  return result;
 }
 
 int32_t Request(int32_t howto, uint32_t cause, uint16_t length, const void* data) {

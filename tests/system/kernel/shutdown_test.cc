@@ -10,6 +10,7 @@
 #include "base/text.h"
 #include "support/device.h"
 #include "support/output.h"
+#include "support/system_calls.h"
 
 namespace {
 
@@ -31,6 +32,21 @@ TEST_F(ShutdownTest, RecordsTheCauseAndTheDataOfABoot) {
                                 sizeof download, &download),
             0);
   EXPECT_EQ(device_.BootRequests(), "8\n16 0100001063616e63656c" + std::string(52, '0') + "\n");
+}
+
+TEST_F(ShutdownTest, ABootIsRecordedBeforeAnythingIsPrinted) {
+  const auto log = std::filesystem::read_symlink("/proc/self/fd/1");
+  std::vector<std::string> written;
+  const auto note = [&](const SystemCall& call) {
+    const auto file = call.File();
+    if (file == log || file.filename() == "boot_requests") written.push_back(file.filename());
+    return 0;
+  };
+  InterceptCalls({SYS_write}, note, [] {
+    EXPECT_EQ(kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_UPDATE), 0);
+  });
+  ASSERT_GE(written.size(), 2u);
+  EXPECT_EQ(written[0], "boot_requests");
 }
 
 TEST_F(ShutdownTest, RefusesWithoutARecord) {
