@@ -3,6 +3,8 @@
 #include <sys/random.h>
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cerrno>
 #include <cstdlib>
 
@@ -14,6 +16,12 @@ void FillRandom(std::span<uint8_t> bytes) {
     if (got < 0 && errno != EINTR) abort();  // no kernel this runs on lacks it
     bytes = bytes.subspan(std::max<ssize_t>(got, 0));
   }
+}
+
+uint32_t RandomNumber() {
+  std::array<uint8_t, sizeof(uint32_t)> bytes;
+  FillRandom(bytes);
+  return std::bit_cast<uint32_t>(bytes);
 }
 
 }  // namespace platform

@@ -9,4 +9,6 @@ namespace platform {
 // Always fills all of `bytes`.
 void FillRandom(std::span<uint8_t> bytes);
 
+uint32_t RandomNumber();
+
 }  // namespace platform

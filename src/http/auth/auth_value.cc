@@ -9,7 +9,7 @@
 #include "base/hex.h"
 #include "base/text.h"
 #include "http/http_error.h"
-#include "platform/clock.h"
+#include "platform/random.h"
 #include "system/digest/base64.h"
 #include "system/digest/md5.h"
 
@@ -46,11 +46,9 @@ class Hash {
 };
 
 Hash ClientNonce() {
-  const auto now = std::chrono::floor<std::chrono::microseconds>(platform::Now());
-  uint8_t microseconds[sizeof(uint32_t)];
-  base::ByteWriter stamp(microseconds);
-  stamp.Little<uint32_t>(static_cast<uint32_t>(now.time_since_epoch().count()));
-  return Hash{base::AsText(microseconds)};
+  uint8_t random[16];
+  platform::FillRandom(random);
+  return Hash{base::AsText(random)};
 }
 
 void _kroHttpCreateBasicAuthHeader(const Credentials& credentials, std::pmr::string& out) {

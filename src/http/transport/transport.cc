@@ -122,17 +122,18 @@ int32_t Transport::Connect() {
   result = kroNetConnect(socket_, &peer_, sizeof peer_);
   SetOption(socket_, platform::kSendTimeout, Limited(options_.send_timeout));
   switch (result) {
-    case net::kWouldBlock:
-    case net::kTimedOut:
-      return kTimedOut;
     case net::kInProgress:
     case net::kAlready:
       return kWouldBlock;
     case net::kIsConnected:
       return 0;
-    default:
-      return result;
+    case net::kWouldBlock:
+    case net::kTimedOut:
+      result = kTimedOut;
+      break;
   }
+  if (result < 0) net::ForgetAddress(peer_.address);
+  return result;
 }
 
 int32_t Transport::PrepareTls(const TlsOptions& options) {
@@ -153,7 +154,10 @@ int32_t Transport::Handshake() {
   if (aborted_) return kAborted;
   const int32_t result = ResultOfStep(kroSslConnect(tls_));
   TlsError error;
-  if (result < 0 && result != kWouldBlock) kroSslGetSslError(tls_, &error.error, &error.detail);
+  if (result < 0 && result != kWouldBlock) {
+    kroSslGetSslError(tls_, &error.error, &error.detail);
+    net::ForgetAddress(peer_.address);  // someone else may be there
+  }
   SetTlsError(error);
   return std::min(result, 0);
 }

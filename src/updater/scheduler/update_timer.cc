@@ -1,8 +1,6 @@
 #include "updater/scheduler/update_timer.h"
 
 #include <algorithm>
-#include <array>
-#include <bit>
 
 #include "platform/random.h"
 #include "system/kernel/error.h"
@@ -28,13 +26,6 @@ int32_t GetLocalTime(KroRtcTick* local) {
   return result != 0 ? result : kroRtcConvertUtcToLocalTime(&utc, local);
 }
 
-// Not the time of day: all consoles that come back after a power cut would choose the same moment.
-uint32_t Seed() {
-  std::array<uint8_t, 4> bytes;
-  platform::FillRandom(bytes);
-  return std::bit_cast<uint32_t>(bytes);
-}
-
 }  // namespace
 
 KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw) {
@@ -49,8 +40,10 @@ KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw) {
   return start + static_cast<KroRtcTick>(draw * 0x1p-32 * static_cast<double>(end - start));
 }
 
+// The seed is not the time of day: all consoles that come back after a power cut would choose the
+// same moment.
 UpdateTimer::UpdateTimer(CheckCalls calls, CallbackSlot& events)
-    : trigger_(std::move(calls)), events_(events), random_(Seed()) {}
+    : trigger_(std::move(calls)), events_(events), random_(platform::RandomNumber()) {}
 
 int32_t UpdateTimer::Initialize() {
   const std::chrono::seconds interval(IntegerSetting(setting::kUpdateTimer).value_or(0));

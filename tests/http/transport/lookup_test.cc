@@ -7,6 +7,7 @@
 #include "lab/network_lab.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/resolver/dns_servers.h"
+#include "net/libnet/resolver/scripted_server.h"
 
 namespace http {
 namespace {
@@ -64,6 +65,29 @@ TEST_F(LookupTest, FindsAHostOrSaysWhyNot) {
     EXPECT_EQ(result, 0);
     transport_.Close();
   }
+}
+
+TEST_F(LookupTest, AnAddressThatLeadsNowhereIsAskedForAnew) {
+  using namespace dns_bytes;
+  UseServer(net::Ipv4(127, 0, 0, 1));
+  QueryLog asked;
+  ScriptedServer server(1, &asked, [](const ServedQuery& query) {
+    query.Send(query.With({Record(kAskedName, kA, "\x7f\0\0\1"s, 600)}));
+  });
+  const auto dial = [&](uint16_t port) {
+    transport_.Close();
+    EXPECT_EQ(transport_.Resolve("a.lab", port, pool_), 0);
+    const int32_t result = transport_.Connect();
+    if (result == 0) peer_ = net::Socket(kroNetAccept(listener_.get(), nullptr, nullptr));
+    return result;
+  };
+  constexpr uint16_t kNobody = 1;
+  EXPECT_EQ(dial(port_), 0);
+  EXPECT_EQ(asked.Take(), "1u");
+  EXPECT_EQ(dial(kNobody), net::kConnectionRefused);
+  EXPECT_EQ(asked.Take(), "") << "the first answer is still good";
+  EXPECT_EQ(dial(port_), 0);
+  EXPECT_EQ(asked.Take(), "1u");
 }
 
 TEST_F(LookupTest, ALookupThatGetsNoAnswerCanBeAbortedOrGivenUp) {

@@ -1,6 +1,8 @@
 #include "net/libnet/resolver/dns_cache.h"
 
 #include <algorithm>
+#include <bit>
+#include <iterator>
 #include <new>
 
 #include "base/no_destructor.h"
@@ -12,6 +14,7 @@ namespace {
 
 // The entries together always cost less.
 constexpr size_t kBudget = 4096;
+constexpr int64_t kLongestLifetime = 3600;  // seconds
 
 size_t CostOf(std::span<const uint8_t> reply) { return 80 + reply.size(); }
 
@@ -39,7 +42,7 @@ std::span<const uint8_t> Cache::Fetch(KroNetInAddr server, const Question& quest
 void Cache::Store(KroNetInAddr server, const Question& question, int64_t now,
                   std::span<const uint8_t> reply) {
   const Key key(server, question);
-  const int64_t lifetime = Lifetime(reply);
+  const int64_t lifetime = std::min<int64_t>(Lifetime(reply), kLongestLifetime);
   if (lifetime == 0 || CostOf(reply) >= kBudget || Find(key) != entries_.end()) return;
   while (used_ + CostOf(reply) >= kBudget) Drop(std::prev(entries_.end()));
 
@@ -50,6 +53,18 @@ void Cache::Store(KroNetInAddr server, const Question& question, int64_t now,
     used_ += CostOf(reply);
   } catch (const std::bad_alloc&) {
     // The pool's other users come first.
+  }
+}
+
+void Cache::Forget(KroNetInAddr address) {
+  // Where in the reply it stands makes no difference: a reply too many only costs a query.
+  const auto bytes = std::bit_cast<std::array<uint8_t, sizeof address>>(address);
+  for (auto entry = entries_.begin(); entry != entries_.end();) {
+    const auto next = std::next(entry);
+    const auto& reply = entry->reply;
+    const auto found = std::search(reply.begin(), reply.end(), bytes.begin(), bytes.end());
+    if (found != reply.end()) Drop(entry);
+    entry = next;
   }
 }
 

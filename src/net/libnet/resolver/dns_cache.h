@@ -1,6 +1,7 @@
-// Keeps whole replies, by server and question, for as long as all their records live. When its 4 KB
-// are used up, the reply that has not been asked for the longest goes. Nothing here fails: what
-// can't be kept is asked for again. The caller sees to the locking.
+// Keeps whole replies, by server and question, for as long as all their records live, but never
+// more than an hour: a forged answer may claim to be good for years. When its 4 KB are used up, the
+// reply that has not been asked for the longest goes. Nothing here fails: what can't be kept is
+// asked for again. The caller sees to the locking.
 #pragma once
 
 #include <array>
@@ -28,6 +29,8 @@ class Cache {
   // An earlier reply to the same question stays.
   void Store(KroNetInAddr server, const Question& question, int64_t now,
              std::span<const uint8_t> reply);
+  // Drops every reply that holds this address.
+  void Forget(KroNetInAddr address);
   void Clear();
 
  private:

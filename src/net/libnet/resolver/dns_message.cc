@@ -211,7 +211,9 @@ uint32_t Lifetime(std::span<const uint8_t> message) {
   uint32_t shortest = std::numeric_limits<uint32_t>::max();
   const int records = header.answers + header.authorities + header.additions;
   for (int i = 0; i < records && reader.error() == 0; ++i) {
-    shortest = std::min(shortest, reader.ReadRecord().lifetime);
+    const uint32_t lifetime = reader.ReadRecord().lifetime;
+    // The number has a sign (RFC 2181), and a negative one counts as 0.
+    shortest = std::min(shortest, lifetime >> 31 != 0 ? 0 : lifetime);
   }
   return reader.error() == 0 ? shortest : 0;
 }

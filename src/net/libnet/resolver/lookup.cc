@@ -6,8 +6,8 @@
 
 #include "base/text.h"
 #include "net/libnet/clock.h"
-#include "net/libnet/random.h"
 #include "net/libnet/resolver/dns_cache.h"
+#include "platform/random.h"
 
 namespace net::dns {
 namespace {
@@ -18,10 +18,11 @@ constexpr int32_t kTcpTimeout = 6'000'000;
 int32_t first_server GUARDED_BY(library_lock) = 0;
 uint16_t last_query_id GUARDED_BY(library_lock) = 0;
 
+// Whoever could foresee it could answer in the server's place.
 uint16_t DrawQueryId() REQUIRES(library_lock) {
   uint16_t id;
   do {
-    id = static_cast<uint16_t>(libnet_get_random());
+    id = static_cast<uint16_t>(platform::RandomNumber());
   } while (id == 0 || id == last_query_id);
   return last_query_id = id;
 }

@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/pool.h"
+#include "net/libnet/resolver/dns_cache.h"
 #include "net/libnet/resolver/resolver_context.h"
 #include "platform/net/event_set.h"
 
@@ -30,17 +31,6 @@ Contexts& AllContexts() REQUIRES(library_lock) {
 ResolverContext* Find(int32_t id) REQUIRES(library_lock) {
   const auto found = AllContexts().find(id);
   return found == AllContexts().end() ? nullptr : found->second.get();
-}
-
-// The frame of a call that takes a resolver's id: what is wrong with its other arguments is told
-// before a wrong id.
-template <typename Work>
-int32_t WithContext(int32_t id, bool arguments_ok, Work work) {
-  return Locked([&]() REQUIRES(library_lock) {
-    if (!arguments_ok) return kInvalid;
-    ResolverContext* const context = Find(id);
-    return context == nullptr ? kBadId : work(*context);
-  });
 }
 
 std::optional<Reply> KnownAddress(const Name& name, int32_t flags) {
@@ -83,8 +73,10 @@ int32_t kroNetResolverCreate(const char* name, int32_t pool, int32_t flags) {
 }
 
 int32_t kroNetResolverDestroy(int32_t resolver) {
-  return dns::WithContext(resolver, true, [&](ResolverContext& context) REQUIRES(library_lock) {
-    if (context.busy()) return net::kResolverBusy;
+  return net::Locked([=]() REQUIRES(library_lock) {
+    const ResolverContext* const context = dns::Find(resolver);
+    if (context == nullptr) return net::kBadId;
+    if (context->busy()) return net::kResolverBusy;
     dns::AllContexts().erase(resolver);
     return 0;
   });
@@ -93,27 +85,31 @@ int32_t kroNetResolverDestroy(int32_t resolver) {
 int32_t kroNetResolverStartNtoa(int32_t resolver, const char* host, KroNetInAddr* address,
                                 int32_t timeout, int32_t retries, int32_t flags) {
   constexpr int32_t kFlags = KRO_NET_RESOLVER_ASYNC | KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS;
-  const auto patience = dns::Patience::Of(timeout, retries);
-  const auto start = [&](ResolverContext& context) REQUIRES(library_lock) {
+  return net::Locked([=]() REQUIRES(library_lock) {
+    const auto patience = dns::Patience::Of(timeout, retries);
+    if (!patience || (flags & ~kFlags) != 0) return net::kInvalid;
+    ResolverContext* const context = dns::Find(resolver);
+    if (context == nullptr) return net::kBadId;
     const auto name = host == nullptr ? std::nullopt : dns::Name::OfHost(host);
     if (!name || address == nullptr) return net::kInvalid;
-    return context.Start(
+    return context->Start(
         {*name, address, *patience, dns::IsBlocking(flags), dns::KnownAddress(*name, flags)});
-  };
-  return dns::WithContext(resolver, patience && (flags & ~kFlags) == 0, start);
+  });
 }
 
 int32_t kroNetResolverStartAton(int32_t resolver, const KroNetInAddr* address, char* host,
                                 int32_t host_size, int32_t timeout, int32_t retries,
                                 int32_t flags) {
-  const auto patience = dns::Patience::Of(timeout, retries);
-  const auto start = [&](ResolverContext& context) REQUIRES(library_lock) {
+  return net::Locked([=]() REQUIRES(library_lock) {
+    const auto patience = dns::Patience::Of(timeout, retries);
+    if (!patience || (flags & ~KRO_NET_RESOLVER_ASYNC) != 0) return net::kInvalid;
+    ResolverContext* const context = dns::Find(resolver);
+    if (context == nullptr) return net::kBadId;
     if (address == nullptr || host == nullptr || host_size <= 0) return net::kInvalid;
-    return context.Start({dns::Name::OfAddress(*address),
-                          std::span(host, static_cast<size_t>(host_size)), *patience,
-                          dns::IsBlocking(flags), dns::KnownHost(*address)});
-  };
-  return dns::WithContext(resolver, patience && (flags & ~KRO_NET_RESOLVER_ASYNC) == 0, start);
+    return context->Start({dns::Name::OfAddress(*address),
+                           std::span(host, static_cast<size_t>(host_size)), *patience,
+                           dns::IsBlocking(flags), dns::KnownHost(*address)});
+  });
 }
 
 int32_t kroNetResolverStartNtoa6(int32_t, const char*, void*, int32_t, int32_t, int32_t) {
@@ -125,8 +121,11 @@ int32_t kroNetResolverStartAton6(int32_t, const void*, char*, int32_t, int32_t, 
 }
 
 int32_t kroNetResolverGetError(int32_t resolver, int32_t* result) {
-  return dns::WithContext(resolver, result != nullptr, [&](const ResolverContext& context) {
-    *result = context.last_result();
+  return net::Locked([=]() REQUIRES(library_lock) {
+    if (result == nullptr) return net::kInvalid;
+    const ResolverContext* const context = dns::Find(resolver);
+    if (context == nullptr) return net::kBadId;
+    *result = context->last_result();
     return 0;
   });
 }
@@ -134,9 +133,16 @@ int32_t kroNetResolverGetError(int32_t resolver, int32_t* result) {
 int32_t kroNetResolverAbort(int32_t resolver, int32_t flags) {
   constexpr int32_t kFlags =
       KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION | KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION;
-  return dns::WithContext(resolver, (flags & ~kFlags) == 0,
-                          [&](ResolverContext& context)
-                              REQUIRES(library_lock) { return context.Abort(flags); });
+  return net::Locked([=]() REQUIRES(library_lock) {
+    if ((flags & ~kFlags) != 0) return net::kInvalid;
+    ResolverContext* const context = dns::Find(resolver);
+    return context == nullptr ? net::kBadId : context->Abort(flags);
+  });
+}
+
+void net::ForgetAddress(KroNetInAddr address) {
+  base::Lock hold(library_lock);
+  dns::SharedCache().Forget(address);
 }
 
 bool net::libnet_resolver_descriptor_cb(const KroNetEpollEvent& event) {

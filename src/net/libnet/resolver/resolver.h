@@ -45,6 +45,10 @@ int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 
 namespace net {
 
+// For whoever could not connect to an address that a lookup gave: the answer may be forged or out
+// of date, so the next lookup asks the name servers again.
+void ForgetAddress(KroNetInAddr address);
+
 // For the epoll wait, with each event that has KRO_NET_EPOLLDESCID: moves the lookup on. True while
 // it goes on; the event is then none of the caller's business. Takes the library lock.
 bool libnet_resolver_descriptor_cb(const KroNetEpollEvent& event);

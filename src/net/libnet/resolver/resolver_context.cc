@@ -63,7 +63,7 @@ bool ResolverContext::Advance() {
 int32_t ResolverContext::Abort(int32_t flags) {
   if (busy()) {
     kroNetSocketAbort(id_.get(), 0);
-    if (waiting_set_) {
+    if (!watching_) {
       aborted_ = true;
       return kroNetEpollAbort(waiting_set_.get(), 0);
     }
@@ -74,9 +74,9 @@ int32_t ResolverContext::Abort(int32_t flags) {
 }
 
 int32_t ResolverContext::Await() {
+  if (!lookup_->ended() && !waiting_set_) waiting_set_ = Socket(kroNetEpollCreate(name_, 0));
+  const int32_t set = waiting_set_.get();
   while (!lookup_->ended()) {
-    if (!waiting_set_) waiting_set_ = Socket(kroNetEpollCreate(name_, 0));
-    const int32_t set = waiting_set_.get();
     if (set < 0) return set;
     const Exchange& exchange = lookup_->exchange();
     KroNetEpollEvent event = {exchange.connecting() ? KRO_NET_EPOLLOUT : KRO_NET_EPOLLIN};
@@ -88,7 +88,8 @@ int32_t ResolverContext::Await() {
       result = kroNetEpollWait(set, &event, 1, timeout);
     }
     if (aborted_) return kAborted;
-    if (result < 0) return result;
+    // An abort of an earlier lookup may have come after its last wait.
+    if (result < 0 && result != kAborted) return result;
     lookup_->Advance();
   }
   return lookup_->result();
@@ -104,7 +105,6 @@ int32_t ResolverContext::Watch() {
 int32_t ResolverContext::Finish(int32_t result) {
   if (std::exchange(watching_, false)) platform::WatchQuery(id_.get(), kNoSocket, kNever);
   lookup_.reset();
-  waiting_set_.Close();
   aborted_ = false;
   return last_result_ = result;
 }

@@ -51,8 +51,8 @@ class ResolverContext {
 
   std::optional<Lookup> lookup_;
   bool watching_ = false;  // the lookup is one that the id's events move on
-  // Where a blocking lookup waits. Unlike a socket, an epoll set remembers an abort that comes just
-  // before the wait.
+  // Where blocking lookups wait, from the first one on. Unlike a socket, an epoll set remembers an
+  // abort that comes just before the wait.
   Socket waiting_set_;
   bool aborted_ = false;
 };

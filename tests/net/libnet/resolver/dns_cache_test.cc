@@ -54,10 +54,16 @@ TEST_F(DnsCacheTest, KnowsAReplyByServerAndQuestion) {
 }
 
 TEST_F(DnsCacheTest, AReplyLivesAsLongAsItsShortestRecord) {
-  Store("a", Message(1, kReply, Asking("a"), {Address(4, 0xffffffff)}, {Address(5, 30)}));
+  Store("a", Message(1, kReply, Asking("a"), {Address(4, 0x7fffffff)}, {Address(5, 30)}));
   EXPECT_TRUE(Has("a", 29'000'000));
   EXPECT_FALSE(Has("a", 29'000'001));
   EXPECT_FALSE(Has("a")) << "it was dropped";
+
+  Store("years", Message(1, kReply, Asking("years"), {Address(4, 0x7fffffff)}));
+  EXPECT_TRUE(Has("years", 3'599'000'000));
+  EXPECT_FALSE(Has("years", 3'599'000'001));
+  Store("negative", Message(1, kReply, Asking("negative"), {Address(4, 0x80000000)}));
+  EXPECT_FALSE(Has("negative"));
 
   Store("options", Message(1, kReply, Asking("options"), {Address(4, 60)}, {kOptionsRecord}));
   EXPECT_FALSE(Has("options"));

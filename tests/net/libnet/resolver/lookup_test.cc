@@ -3,7 +3,9 @@
 
 #include <chrono>
 #include <optional>
+#include <set>
 
+#include "net/libnet/random.h"
 #include "platform/clock.h"
 #include "resolver_fixture.h"
 #include "scripted_server.h"
@@ -147,6 +149,23 @@ TEST_P(LookupTest, ALateAnswerStillCountsAndTheNextLookupHasAnotherId) {
   ASSERT_EQ(queries.size(), 3u);
   EXPECT_NE(queries[2].bytes, queries[0].bytes);
   EXPECT_EQ(queries[2].bytes.substr(2), queries[0].bytes.substr(2));
+}
+
+TEST_P(LookupTest, WhoKnowsTheOtherRandomNumbersCannotTellTheId) {
+  UseServers(1);
+  std::set<std::string> ids;
+  for (int i = 0; i < 5; ++i) {
+    {
+      base::Lock hold(net::library_lock);
+      net::libnet_random_initialize(1);
+    }
+    const ScriptedServer server(1, &log_, [&](const ServedQuery& query) {
+      ids.insert(query.bytes.substr(0, 2));
+      Answer(query);
+    });
+    EXPECT_EQ(Resolve("a.lab"), "1.2.3.4");
+  }
+  EXPECT_GT(ids.size(), 2u);
 }
 
 TEST_P(LookupTest, WhatBecomesOfATruncatedAnswer) {
