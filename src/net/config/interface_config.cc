@@ -12,11 +12,13 @@ namespace {
 
 KroNetInAddr OrZero(const KroNetInAddr* address) { return address != nullptr ? *address : 0; }
 
-// Setting that address again would take it away for a moment, with all that is connected to it.
-bool IsLoopbackAlready(int32_t interface, KroNetInAddr address, KroNetInAddr netmask) {
-  KroNetIfaddr own;
-  if (interface != KRO_NET_IF_LO0 || kroNetConfigGetIfaddr(interface, &own, 1) < 0) return false;
-  return own.address == address && (netmask == 0 || own.netmask == netmask);
+// Whether this is the interface's only address. Setting it again would take it away for a moment,
+// and with it the routes that depend on it.
+bool HasAlready(int32_t interface, KroNetInAddr address, KroNetInAddr netmask) {
+  KroNetIfaddr own[2] = {};
+  if (address == 0 || kroNetConfigGetIfaddr(interface, own, std::size(own)) < 0) return false;
+  if (netmask == 0) netmask = platform::NetmaskOfClass(address);
+  return own[0].address == address && own[0].netmask == netmask && own[1].address == 0;
 }
 
 }  // namespace
@@ -54,7 +56,7 @@ int32_t kroNetConfigGetIfaddr(int32_t interface, KroNetIfaddr* entries, int32_t 
 
 int32_t kroNetConfigSetIfaddr(int32_t interface, const KroNetInAddr* address,
                               const KroNetInAddr* broadcast, const KroNetInAddr* netmask) {
-  if (IsLoopbackAlready(interface, OrZero(address), OrZero(netmask))) return 0;
+  if (broadcast == nullptr && HasAlready(interface, OrZero(address), OrZero(netmask))) return 0;
   kroNetConfigDelIfaddr(interface);
   return kroNetConfigAddIfaddr(interface, address, broadcast, netmask);
 }

@@ -1,13 +1,15 @@
 #include "net/dhcp/client_sender.h"
 
-#include "net/dhcp/random_number.h"
+#include "net/libnet/guard.h"
 #include "platform/net/packet_socket.h"
+#include "platform/random.h"
 
 namespace net::dhcp {
 
 void ClientSender::get_new_xid() {
   const uint32_t last = xid_;
-  while (xid_ == last || xid_ == 0) xid_ = RandomNumber();
+  // Whoever could foresee it could answer in the server's place.
+  while (xid_ == last || xid_ == 0) xid_ = platform::RandomNumber();
 }
 
 void ClientSender::SendDiscover(KroNetInAddr preferred) const {
@@ -40,7 +42,9 @@ void ClientSender::SendRelease(const Lease& lease) const {
 }
 
 void ClientSender::arp_snd_request(KroNetInAddr sender, KroNetInAddr target) const {
-  platform::SendArpRequest(sockets_.arp.get(), interface_.kernel_index, sender, target);
+  AskPlatform([&] {
+    return platform::SendArpRequest(sockets_.arp.get(), interface_.kernel_index, sender, target);
+  });
 }
 
 MessageWriter ClientSender::Begin(MessageType type, KroNetInAddr own_address) const {
@@ -62,7 +66,9 @@ void ClientSender::dhcp_snd_msg(MessageWriter& message, KroNetInAddr to) const {
   message.AddClientId(interface_.hardware_address);
   message.AddText(Option::kHostName, host_name_);
   message.AddText(Option::kVendorClass, vendor_class_);
-  platform::SendDhcp(sockets_.dhcp.get(), interface_.kernel_index, to, message.Finish());
+  AskPlatform([&] {
+    return platform::SendDhcp(sockets_.dhcp.get(), interface_.kernel_index, to, message.Finish());
+  });
 }
 
 }  // namespace net::dhcp

@@ -31,9 +31,9 @@ class Context {
   ~Context() { dispatcher_.Stop(); }
 
   int32_t dhcp_initialize() {
-    sockets_.dhcp = Socket(FromPlatform(platform::OpenDhcpClientSocket(kName)));
+    sockets_.dhcp = Socket(AskPlatform([] { return platform::OpenDhcpClientSocket(kName); }));
     if (!sockets_.dhcp) return sockets_.dhcp.get();
-    sockets_.arp = Socket(FromPlatform(platform::OpenArpSocket(kName)));
+    sockets_.arp = Socket(AskPlatform([] { return platform::OpenArpSocket(kName); }));
     if (!sockets_.arp) return sockets_.arp.get();
     return dispatcher_.Start(kName, {sockets_.dhcp.get(), sockets_.arp.get()});
   }
@@ -54,9 +54,8 @@ class Context {
     return IsNameIndex(interface) ? units_[interface].get() : nullptr;
   }
 
-  // Returns how many are left.
-  int32_t Remove(int32_t interface) {
-    units_[interface].reset();
+  void Remove(int32_t interface) { units_[interface].reset(); }
+  int32_t count() const {
     return static_cast<int32_t>(
         std::ranges::count_if(units_, [](const auto& unit) { return unit != nullptr; }));
   }
@@ -139,12 +138,15 @@ int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* ar
                         int32_t, const KroNetDhcpParam* parameters) {
   if (parameters == nullptr) return kInvalidArgument;
   base::Lock alone(start_stop_lock);
+  net::PoolPtr<Context> unused;  // ends between the two locks
   base::Lock hold(dhcp_lock());
   int32_t result = Check(interface, *parameters);
   if (result >= 0) result = InterfaceSetup(interface, *parameters).Clear();
   if (result >= 0 && context == nullptr) result = CreateContext();
   if (result < 0) return result;
-  return context->dhclient_start(interface, *parameters, {callback, argument});
+  result = context->dhclient_start(interface, *parameters, {callback, argument});
+  if (context->count() == 0) unused = std::move(context);
+  return result;
 }
 
 int32_t kroNetDhcpStop(int32_t interface) {
@@ -153,7 +155,8 @@ int32_t kroNetDhcpStop(int32_t interface) {
   base::Lock hold(dhcp_lock());
   if (const int32_t refusal = CheckRunning(interface)) return refusal;
   context->Find(interface)->dhclient_stop();
-  const int32_t units_left = context->Remove(interface);
+  context->Remove(interface);
+  const int32_t units_left = context->count();
   if (units_left == 0) finished = std::move(context);
   return units_left;
 }

@@ -63,7 +63,8 @@ struct KroNetDhcpAutoipInfo {
 };
 
 enum KroNetDhcpEvent : int32_t {
-  // The lease is in place; with KRO_NET_DHCP_FLAG_AUTOIP_ONLY, the auto-IP address.
+  // The lease is in place; with KRO_NET_DHCP_FLAG_AUTOIP_ONLY, the auto-IP address. It comes again
+  // when a renewal has brought another netmask, router or DNS server.
   KRO_NET_DHCP_EVENT_ADDRESS_SET = 0,
   KRO_NET_DHCP_EVENT_STOPPED = 1,
   KRO_NET_DHCP_EVENT_LEASE_EXTENDED = 2,
@@ -83,8 +84,8 @@ enum KroNetDhcpEvent : int32_t {
 using KroNetDhcpCallback = void (*)(void* argument, int32_t event, int32_t code);
 
 // Takes the interface's addresses, the default route and the DNS servers away and begins; the
-// callback, which may be null, tells how it goes on. A refused call changes nothing. Stack size and
-// priority make no difference.
+// callback, which may be null, tells how it goes on. A refused call changes nothing, and one that
+// fails leaves nothing running. Stack size and priority make no difference.
 int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* argument,
                         int32_t stack_size, int32_t priority, const KroNetDhcpParam* parameters);
 

@@ -1,5 +1,6 @@
 #include "net/dhcp/dispatcher.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "base/mutex.h"
@@ -8,13 +9,12 @@
 namespace net::dhcp {
 namespace {
 
-// Waits for up to two sockets; 0 after an abort, which only says that there is something new to do.
-int32_t Wait(int32_t set, KroNetEpollEvent (&events)[2], int32_t milliseconds) {
-  const int32_t result = kroNetEpollWait(set, events, std::size(events), milliseconds * 1000);
-  if (result >= 0) return result;
+// Waits for up to two sockets. Returns 0 also for no reason, and then there may be new timers.
+int32_t Wait(int32_t set, KroNetEpollEvent (&events)[2], platform::Deadline deadline) {
+  const int32_t result = AwaitEvents(set, events, deadline);
   // A set that fails is likely to fail again at once.
-  if (result != kAborted) kroNetUsleep(1'000'000);
-  return 0;
+  if (result < 0) kroNetUsleep(1'000'000);
+  return std::max(result, 0);
 }
 
 }  // namespace
@@ -52,13 +52,13 @@ void Dispatcher::Stop() {
 void Dispatcher::Run() {
   base::Lock hold(lock_);
   while (!stopping_) {
-    const int32_t milliseconds = timers_.dhcp_timeprocess();
+    const platform::Deadline next_timer = timers_.dhcp_timeprocess();
     KroNetEpollEvent events[2];
     int32_t count;
     waiting_ = true;
     {
       base::Unlock meanwhile(lock_);
-      count = Wait(epoll_set_.get(), events, milliseconds);
+      count = Wait(epoll_set_.get(), events, next_timer);
     }
     waiting_ = false;
     for (int32_t i = 0; i < count && !stopping_; ++i) {

@@ -15,16 +15,13 @@ std::optional<LeaseTimes> set_leasetimes(const LeaseTimes& told) {
   return times;
 }
 
-void CompleteSettings(Lease& offer, const NetworkSettings& acknowledged) {
-  const auto fill = [](KroNetInAddr& setting, KroNetInAddr value) {
-    if (setting == 0) setting = value;
-  };
-  NetworkSettings& settings = offer.settings;
-  fill(settings.netmask, acknowledged.netmask);
-  fill(settings.netmask, platform::NetmaskOfClass(offer.address));
-  fill(settings.router, acknowledged.router);
-  fill(settings.dns_servers[0], acknowledged.dns_servers[0]);
-  fill(settings.dns_servers[1], acknowledged.dns_servers[1]);
+void TakeSettings(Lease& lease, const NetworkSettings& acknowledged) {
+  NetworkSettings& settings = lease.settings;
+  if (acknowledged.netmask != 0) settings.netmask = acknowledged.netmask;
+  if (settings.netmask == 0) settings.netmask = platform::NetmaskOfClass(lease.address);
+  if (acknowledged.router != 0) settings.router = acknowledged.router;
+  // Both at once, or the second server of someone else would stay.
+  if (acknowledged.dns_servers[0] != 0) settings.dns_servers = acknowledged.dns_servers;
 }
 
 }  // namespace net::dhcp

@@ -21,8 +21,8 @@ constexpr bool is_infinity(uint32_t seconds) { return seconds == UINT32_MAX; }
 // lease. Nothing for a lease that is too short to have such parts.
 std::optional<LeaseTimes> set_leasetimes(const LeaseTimes& told);
 
-// Takes from an ACK's settings what the offer has left open. If neither has a netmask, it is that
-// of the address's class.
-void CompleteSettings(Lease& offer, const NetworkSettings& acknowledged);
+// Takes over what an ACK says of the network; what it leaves open stays. If there is no netmask
+// yet, it is that of the address's class.
+void TakeSettings(Lease& lease, const NetworkSettings& acknowledged);
 
 }  // namespace net::dhcp

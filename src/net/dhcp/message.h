@@ -70,6 +70,8 @@ struct Header {
 
 // What a host needs to know about its network; 0 for what isn't known.
 struct NetworkSettings {
+  bool operator==(const NetworkSettings&) const = default;
+
   KroNetInAddr netmask = 0;
   KroNetInAddr router = 0;
   std::array<KroNetInAddr, 2> dns_servers = {};

@@ -1,4 +1,5 @@
-// The socket layer's next random number. The layer is started wherever the client runs.
+// The socket layer's next random number, for delays and the like: whoever has seen some of them can
+// tell the next. The layer is started wherever the client runs.
 #pragma once
 
 #include <cstdint>

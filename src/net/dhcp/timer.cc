@@ -1,24 +1,19 @@
 #include "net/dhcp/timer.h"
 
-#include <algorithm>
-
-#include "net/libnet/clock.h"
-
 namespace net::dhcp {
 
-int32_t TimerList::dhcp_timeprocess() {
+platform::Deadline TimerList::dhcp_timeprocess() {
   while (Timer* first = armed_.first()) {
-    const int64_t left = first->deadline - MonotonicTime();
-    if (left > 1000) return static_cast<int32_t>(std::min<int64_t>(left, INT32_MAX) / 1000);
+    if (first->deadline > platform::After(std::chrono::milliseconds(1))) return first->deadline;
     armed_.Remove(*first);
     std::exchange(first->action_, nullptr)();
   }
-  return -1;
+  return platform::kNever;
 }
 
 void Timer::dhcp_timeout(std::chrono::milliseconds delay, std::function<void()> action) {
   dhcp_timecan();
-  deadline = MonotonicTime() + std::chrono::microseconds(delay).count();
+  deadline = platform::After(delay);
   action_ = std::move(action);
   list_.armed_.Insert(*this);
   if (list_.armed_.first() == this) list_.wake_();

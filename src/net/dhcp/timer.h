@@ -1,13 +1,13 @@
-// Timers on the socket layer's monotonic clock. A list and its timers are not safe from several
+// Timers on the platform's monotonic clock. A list and its timers are not safe from several
 // threads: their owner's lock guards them.
 #pragma once
 
 #include <chrono>
-#include <cstdint>
 #include <functional>
 #include <utility>
 
 #include "common_lib/frame/deadline_list.h"
+#include "platform/clock.h"
 
 namespace net::dhcp {
 
@@ -22,9 +22,8 @@ class TimerList {
   TimerList& operator=(const TimerList&) = delete;
 
   // Fires the timers that are due or within a millisecond of it; equal ones in the order of their
-  // arming. Returns the milliseconds to the next one, -1 if there is none. As microseconds they fit
-  // in 32 bits: a longer wait is told in parts.
-  int32_t dhcp_timeprocess();
+  // arming. Returns when the next one is due, platform::kNever if there is none.
+  platform::Deadline dhcp_timeprocess();
 
  private:
   friend class Timer;
@@ -56,7 +55,7 @@ class Timer {
 
   TimerList& list_;
   Timer* next = nullptr;
-  int64_t deadline = 0;  // microseconds
+  platform::Deadline deadline;
   std::function<void()> action_;
 };
 

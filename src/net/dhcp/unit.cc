@@ -188,7 +188,7 @@ void Unit::dhcp_retransmit(int sent) {
 void Unit::CheckAddress(const Message& ack) {
   const std::optional<LeaseTimes> times = set_leasetimes(ack.times);
   if (!ack.server_id || !times) return;
-  CompleteSettings(offer_, ack.settings);
+  TakeSettings(offer_, ack.settings);
   offer_.server_id = *ack.server_id;
   offer_.times = *times;
   state_timer_.dhcp_timecan();
@@ -276,6 +276,10 @@ void Unit::Extend(const Message& ack) {
   set_lease_timeouts();
   state_ = KRO_NET_DHCP_STATE_BOUND;
   listener_.Tell(KRO_NET_DHCP_EVENT_LEASE_EXTENDED);
+
+  const NetworkSettings before = lease_.settings;
+  TakeSettings(lease_, ack.settings);
+  if (lease_.settings != before) enable_dhcp();
 }
 
 }  // namespace net::dhcp

@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
+#include <chrono>
+#include <optional>
 
 #include "net/libnet/clock.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/resolver/resolver.h"
 #include "net/libnet/socket.h"
+#include "platform/wait.h"
 
 using namespace net;
 
@@ -49,7 +51,7 @@ int32_t libnet_epoll_wait(int32_t set, std::span<KroNetEpollEvent> records, int6
 int32_t kroNetEpollCreate(const char* name, int32_t flags) {
   return Guarded([=] {
     if (name == nullptr || flags != 0) return kInvalid;
-    return FromPlatform(platform::OpenEventSet(name));
+    return platform::OpenEventSet(name);
   });
 }
 
@@ -59,15 +61,15 @@ int32_t kroNetEpollControl(int32_t set, int32_t operation, int32_t id,
                            const KroNetEpollEvent* event) {
   return Guarded([=] {
     if (operation == KRO_NET_EPOLL_CTL_DEL) {
-      return event != nullptr ? kInvalid : FromPlatform(platform::RemoveFromEventSet(set, id));
+      return event != nullptr ? kInvalid : platform::RemoveFromEventSet(set, id);
     }
     if (event == nullptr || event->events == 0) return kInvalid;
     const auto data = static_cast<uint32_t>(event->data);
     switch (operation) {
       case KRO_NET_EPOLL_CTL_ADD:
-        return FromPlatform(platform::AddToEventSet(set, id, event->events, data));
+        return platform::AddToEventSet(set, id, event->events, data);
       case KRO_NET_EPOLL_CTL_MOD:
-        return FromPlatform(platform::ChangeInEventSet(set, id, event->events, data));
+        return platform::ChangeInEventSet(set, id, event->events, data);
       default:
         return kInvalid;
     }
@@ -83,5 +85,19 @@ int32_t kroNetEpollWait(int32_t set, KroNetEpollEvent* events, int32_t max_event
 }
 
 int32_t kroNetEpollAbort(int32_t set, int32_t) {
-  return Guarded([=] { return FromPlatform(platform::AbortEventSet(set)); });
+  return Guarded([=] { return platform::AbortEventSet(set); });
+}
+
+int32_t net::AwaitEvents(int32_t set, std::span<KroNetEpollEvent> events,
+                         platform::Deadline deadline) {
+  std::optional<platform::WhenTimePasses> look_again;
+  int32_t timeout = -1;
+  if (deadline != platform::kNever) {
+    look_again.emplace(deadline, [set] { kroNetEpollAbort(set, 0); });
+    const auto left = std::chrono::ceil<std::chrono::microseconds>(deadline - platform::Now());
+    timeout = static_cast<int32_t>(std::clamp<int64_t>(left.count(), 0, INT32_MAX));
+  }
+  const int32_t result =
+      kroNetEpollWait(set, events.data(), static_cast<int32_t>(events.size()), timeout);
+  return result == kAborted ? 0 : result;
 }

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
+#include "platform/clock.h"
 #include "platform/net/event_set.h"
 
 // A connection that has failed or was closed shows as readable or writable, whichever was asked.
@@ -43,3 +45,11 @@ int32_t kroNetEpollWait(int32_t set, KroNetEpollEvent* events, int32_t max_event
 
 // Ends one wait with net::kAborted: the current one, or else the next.
 int32_t kroNetEpollAbort(int32_t set, int32_t flags);
+
+namespace net {
+
+// The same wait up to a deadline, which moved time brings nearer. It may return 0 before that, and
+// an abort of the set only has this effect.
+int32_t AwaitEvents(int32_t set, std::span<KroNetEpollEvent> events, platform::Deadline deadline);
+
+}  // namespace net

@@ -41,6 +41,12 @@ Transition TearDown(KroNetCtlContext& context, int32_t error) {
   return {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_ERROR, error};
 }
 
+Transition Obtained(KroNetCtlContext& context) {
+  const IpInfo ip = _kro_net_ctl_get_ip_info(context.connection());
+  context.Update([&](Connection& connection) { connection.ip = ip; });
+  return {KRO_NET_CTL_STATE_IPOBTAINED, KRO_NET_CTL_CAUSE_IP_OBTAINED};
+}
+
 }  // namespace
 
 Transition _kro_net_ctl_disconnected(KroNetCtlContext& context) {
@@ -75,15 +81,12 @@ Transition _kro_net_ctl_connecting(KroNetCtlContext& context) {
 Transition _kro_net_ctl_ipobtaining(KroNetCtlContext& context) {
   const int32_t result = ObtainAddress(context);
   if (IsWifiLinkLoss(result) || IsCableEvent(result)) return Reconnect(context, result);
-  if (result != 0) return TearDown(context, result);
-  const IpInfo ip = _kro_net_ctl_get_ip_info(context.connection());
-  context.Update([&](Connection& connection) { connection.ip = ip; });
-  return {KRO_NET_CTL_STATE_IPOBTAINED, KRO_NET_CTL_CAUSE_IP_OBTAINED};
+  return result == 0 ? Obtained(context) : TearDown(context, result);
 }
 
 Transition _kro_net_ctl_ipobtained(KroNetCtlContext& context) {
-  int32_t error = 0;
-  while (error == 0) error = _kro_net_ctl_wait_event(context);
+  const int32_t error = _kro_net_ctl_wait_event(context);
+  if (error == 0) return Obtained(context);  // again, with other settings
   return IsWifiLinkLoss(error) ? Reconnect(context, error) : TearDown(context, error);
 }
 

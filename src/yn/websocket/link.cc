@@ -1,8 +1,6 @@
 #include "yn/websocket/link.h"
 
 #include <algorithm>
-#include <chrono>
-#include <optional>
 #include <utility>
 
 #include "net/libnet/epoll.h"
@@ -26,13 +24,6 @@ int32_t SizeOf(std::span<const uint8_t> bytes) {
   return static_cast<int32_t>(std::min<size_t>(bytes.size(), INT32_MAX));
 }
 
-// As kroNetEpollWait takes it.
-int32_t TimeoutFor(platform::Deadline deadline) {
-  if (deadline == platform::kNever) return -1;
-  const auto left = std::chrono::ceil<std::chrono::microseconds>(deadline - platform::Now());
-  return static_cast<int32_t>(std::clamp<int64_t>(left.count(), 0, INT32_MAX));
-}
-
 }  // namespace
 
 int32_t Link::Resolve(int32_t pool, const char* host, int32_t timeout, int32_t retries) {
@@ -51,7 +42,10 @@ int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
   if (result >= 0) result = kroNetConnect(socket_, &server_, sizeof server_);
   if (result >= 0 && tls != nullptr) result = StartTls(host, *tls);
   if (result >= 0) result = StopBlocking();
-  if (result < 0) Close();
+  if (result < 0) {
+    net::ForgetAddress(server_.address);
+    Close();
+  }
   return std::min(result, 0);
 }
 
@@ -100,17 +94,11 @@ int32_t Link::Send(std::span<const uint8_t> bytes) {
 
 int32_t Link::Await(Direction direction, platform::Deadline deadline) {
   if (const int32_t aborted = CheckAbort()) return aborted;
-  const int32_t set = sets_[direction].get();
-  // An abort of the set only says that time was moved. Ours comes as an event of the socket.
-  std::optional<platform::WhenTimePasses> look_again;
-  if (deadline != platform::kNever)
-    look_again.emplace(deadline, [set] { kroNetEpollAbort(set, 0); });
   for (;;) {
     KroNetEpollEvent event;
-    const int32_t count = kroNetEpollWait(set, &event, 1, TimeoutFor(deadline));
+    const int32_t count = net::AwaitEvents(sets_[direction].get(), {&event, 1}, deadline);
     if (aborted_) return net::kAborted;
-    if (count != 0 && count != net::kAborted) return count;
-    if (platform::Now() >= deadline) return 0;
+    if (count != 0 || platform::Now() >= deadline) return count;
   }
 }
 

@@ -2,7 +2,7 @@
 
 #include "net/dhcp/client_fixture.h"
 #include "platform/clock.h"
-#include "support/child_process.h"
+#include "support/other_router.h"
 
 namespace {
 
@@ -160,14 +160,7 @@ TEST_F(RouterTest, TheLeaseOfADeadServerRunsOut) {
 
 TEST_F(RouterTest, ARenumberedNetworkRefusesTheRenewalAndGivesAnotherAddress) {
   Bind();
-  KillRouter();
-  ChildProcess router("/bin/sh");
-  router.Type(
-      "exec nsenter --net=/run/netns/world dnsmasq --no-daemon --conf-file=/dev/null --no-hosts "
-      "--no-resolv --leasefile-ro --no-ping --dhcp-authoritative "
-      "--dhcp-range=10.7.0.60,10.7.0.60,255.255.255.0,120\n");
-  ASSERT_TRUE(router.WaitFor("cleared cache")) << router.output();
-
+  OtherRouter router("10.7.0.60");
   wire_.Pass(60s);
   ASSERT_TRUE(events_.Await("3 5:80411504 7 0"));
   EXPECT_TRUE(router.WaitFor("DHCPNAK"));

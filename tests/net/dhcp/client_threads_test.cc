@@ -15,6 +15,10 @@ using namespace net::dhcp;
 
 using ClientThreadsTest = ClientTest;
 
+ptrdiff_t OpenDescriptors() {
+  return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+}
+
 int32_t GetInfo(int32_t interface) {
   KroNetDhcpInfo info;
   return kroNetDhcpGetInfo(interface, &info);
@@ -38,8 +42,11 @@ TEST_F(ClientThreadsTest, CallsSayWhetherAndWhereItRuns) {
 TEST_F(ClientThreadsTest, WithoutMemoryAStartFailsAndALaterOneWorks) {
   std::vector<void*> blocks;
   while (void* const block = kroNetMemoryAllocate(256, 0)) blocks.push_back(block);
+  const ptrdiff_t descriptors = OpenDescriptors();
   int32_t result;
   while ((result = Start()) == base::ErrorCode(0x80411509)) {
+    ASSERT_EQ(OpenDescriptors(), descriptors);
+    ASSERT_EQ(kroNetDhcpStop(KRO_NET_IF_ETH0), base::ErrorCode(0x8041150a));
     kroNetMemoryFree(blocks.back());
     blocks.pop_back();
   }
@@ -68,12 +75,9 @@ TEST_F(ClientThreadsTest, OnlyTheThreadOfACallbackGetsInformationDuringIt) {
 
 TEST_F(ClientThreadsTest, StartsAndStopsMayRace) {
   const Wire wireless(Wire::kClient, "wlan0", "ap0");
-  const auto descriptors = [] {
-    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
-  };
   ASSERT_EQ(Start(), 0);
   ASSERT_EQ(kroNetDhcpStop(KRO_NET_IF_ETH0), 0);
-  const auto descriptors_before = descriptors();
+  const ptrdiff_t descriptors = OpenDescriptors();
 
   std::atomic<int> running = 0;
   const auto end = std::chrono::steady_clock::now() + 2s;
@@ -99,7 +103,7 @@ TEST_F(ClientThreadsTest, StartsAndStopsMayRace) {
                                     std::jthread(start_and_stop, KRO_NET_IF_WLAN0)};
   }
   EXPECT_EQ(running, 0);
-  EXPECT_EQ(descriptors(), descriptors_before);
+  EXPECT_EQ(OpenDescriptors(), descriptors);
   EXPECT_EQ(net::libnet_pool_get_main().usage().blocks, 0);
 }
 

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <future>
 #include <memory>
 #include <string>
@@ -11,6 +12,7 @@
 #include "net/libnet/library.h"
 #include "platform/clock.h"
 #include "support/device.h"
+#include "support/eventually.h"
 
 namespace net::dhcp {
 namespace {
@@ -30,13 +32,14 @@ class TimerTest : public DeviceTest {
 
 TEST_F(TimerTest, TimersFireInTheOrderOfTheirTimes) {
   Timer a(list_), b(list_), c(list_), d(list_);
-  EXPECT_EQ(list_.dhcp_timeprocess(), -1);
+  EXPECT_EQ(list_.dhcp_timeprocess(), platform::kNever);
   Arm(a, 20min, 'a');
   Arm(b, 20min, 'b');
   Arm(c, 10min, 'c');
   Arm(d, 15min, 'd');
   EXPECT_EQ(wakes_, 2);
-  EXPECT_NEAR(list_.dhcp_timeprocess(), 600'000, 30'000);
+  EXPECT_GT(list_.dhcp_timeprocess(), platform::After(9min));
+  EXPECT_LE(list_.dhcp_timeprocess(), platform::After(10min));
 
   Arm(c, 2000h, 'C');
   d.dhcp_timecan();
@@ -46,7 +49,7 @@ TEST_F(TimerTest, TimersFireInTheOrderOfTheirTimes) {
     Arm(gone, 1min, 'g');
   }
   platform::PassTime(20min);
-  EXPECT_EQ(list_.dhcp_timeprocess(), 2'147'483);
+  EXPECT_GT(list_.dhcp_timeprocess(), platform::After(1999h));
   EXPECT_EQ(fired_, "ab");
   EXPECT_FALSE(a.armed());
   EXPECT_TRUE(c.armed());
@@ -61,7 +64,7 @@ TEST_F(TimerTest, AnActionMayArmCancelAndDestroyTimers) {
   });
   Arm(second, 0ms, '2');
   third.dhcp_timeout(0ms, [&] { Arm(third, 0ms, '3'); });
-  EXPECT_EQ(list_.dhcp_timeprocess(), -1);
+  EXPECT_EQ(list_.dhcp_timeprocess(), platform::kNever);
   EXPECT_EQ(fired_, "3");
 }
 
@@ -87,6 +90,23 @@ TEST_F(DispatcherTest, ATimerFromAnotherThreadWakesItAtOnce) {
     timer.dhcp_timecan();
     ASSERT_EQ(status, std::future_status::ready);
   }
+  dispatcher.Stop();
+}
+
+TEST_F(DispatcherTest, MovedTimeEndsItsWait) {
+  ASSERT_EQ(kroNetInit(), 0);
+  KroNetSync lock(1);
+  Dispatcher dispatcher(lock, [](int32_t) {});
+  Timer timer(dispatcher.timers());
+  std::atomic<bool> fired = false;
+  timer.dhcp_timeout(24h, [&] { fired = true; });
+  ASSERT_EQ(dispatcher.Start("test", {}), 0);
+  ASSERT_TRUE(AwaitTimedWait(23h));
+  platform::PassTime(23h);
+  EXPECT_TRUE(AwaitTimedWait(30min, 1h));
+  EXPECT_FALSE(fired);
+  platform::PassTime(1h);
+  EXPECT_TRUE(Eventually([&] { return fired.load(); }));
   dispatcher.Stop();
 }
 

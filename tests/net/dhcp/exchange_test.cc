@@ -69,6 +69,21 @@ class ExchangeTest : public ClientTest {
   Packet last_;
 };
 
+TEST_F(ExchangeTest, WhoKnowsTheDelaysCannotTellTheTransactionId) {
+  std::set<uint32_t> ids;
+  for (int i = 0; i < 3; ++i) {
+    {
+      base::Lock hold(net::library_lock);
+      net::libnet_random_initialize(1);
+    }
+    ASSERT_EQ(Start(), 0);
+    Expect("DISCOVER");
+    ids.insert(last_.xid());
+    Stop();
+  }
+  EXPECT_EQ(ids.size(), 3u);
+}
+
 TEST_F(ExchangeTest, WithoutAServerAutoIpBeginsAndTheSearchGoesOn) {
   ASSERT_EQ(Start(), 0);
   Expect("DISCOVER");
@@ -263,7 +278,7 @@ TEST_F(ExchangeTest, NamesAreSentWithTheirZeroBytes) {
   }
 }
 
-TEST_F(ExchangeTest, TheAckFillsInWhatTheOfferHasLeftOpen) {
+TEST_F(ExchangeTest, TheAckCountsBeforeTheOffer) {
   const struct {
     std::string address, offered, acknowledged, with_netmask, router, dns;
   } kCases[] = {
@@ -272,7 +287,9 @@ TEST_F(ExchangeTest, TheAckFillsInWhatTheOfferHasLeftOpen) {
       {"192.168.0.5", "", "060401010101", "192.168.0.5/24", "", "1.1.1.1 0.0.0.0"},
       {"10.7.0.5", "", "0104fffffff0", "10.7.0.5/28", "", "0.0.0.0 0.0.0.0"},
       {"10.7.0.5", kSubnet + "060401010101", "0104ffff0000 03040a070002 06080202020203030303",
-       "10.7.0.5/24", "10.7.0.1", "1.1.1.1 3.3.3.3"},
+       "10.7.0.5/16", "10.7.0.2", "2.2.2.2 3.3.3.3"},
+      {"10.7.0.5", kSubnet + "06080101010103030303", "", "10.7.0.5/24", "10.7.0.1",
+       "1.1.1.1 3.3.3.3"},
   };
   for (const auto& [address, offered, acknowledged, with_netmask, router, dns] : kCases) {
     address_ = address;
@@ -282,6 +299,30 @@ TEST_F(ExchangeTest, TheAckFillsInWhatTheOfferHasLeftOpen) {
     EXPECT_EQ(lab::Run("ip route show default | awk '{printf $3}'"), router);
     EXPECT_EQ(DnsServers(), dns);
     Stop();
+  }
+}
+
+TEST_F(ExchangeTest, EachAckTellsTheSettingsAnew) {
+  Bind(kHour + "0608060606060a070001");  // someone was faster than the router
+  EXPECT_EQ(DnsServers(), "6.6.6.6 10.7.0.1");
+  const struct {
+    std::string acknowledged, events, address, router, dns;
+  } kCases[] = {
+      {"06040a070001", "3 2 7 0", "10.7.0.50/24", "10.7.0.1", "10.7.0.1 0.0.0.0"},
+      {"06040a070001" + kSubnet, "3 2", "10.7.0.50/24", "10.7.0.1", "10.7.0.1 0.0.0.0"},
+      {"", "3 2", "10.7.0.50/24", "10.7.0.1", "10.7.0.1 0.0.0.0"},
+      {"03040a070002", "3 2 7 0", "10.7.0.50/24", "10.7.0.2", "10.7.0.1 0.0.0.0"},
+      {"0104ffff0000", "3 2 7 0", "10.7.0.50/16", "10.7.0.2", "10.7.0.1 0.0.0.0"},
+  };
+  for (const auto& [acknowledged, events, address, router, dns] : kCases) {
+    wire_.Pass(30min);
+    Expect("REQUEST");
+    wire_.Send(Reply(kAck + kServer + kHour + acknowledged));
+    EXPECT_EQ(events_.Take(), events);
+    EXPECT_EQ(Addresses("eth0"), address);
+    EXPECT_EQ(lab::Run("ip route show default | awk '{printf $3}'"), router);
+    EXPECT_EQ(DnsServers(), dns);
+    EXPECT_THAT(Routes(), HasSubstr("224.0.0.0/4 dev eth0"));
   }
 }
 
@@ -332,10 +373,10 @@ TEST_F(ExchangeTest, AnyServerMayExtendTheLeaseAndThenEndIt) {
 
   address_ = "10.7.0.77";
   wire_.Send(Reply(kAck + kOtherServer + "3304000003e8 03040a070002"));
-  EXPECT_EQ(events_.Take(), "2");
+  EXPECT_EQ(events_.Take(), "2 7 0");
   EXPECT_THAT(Info(), testing::FieldsAre(3, 1000, 0x0a070001, 0x0a070032, 0xffffff00));
   EXPECT_EQ(Addresses("eth0"), "10.7.0.50/24");
-  EXPECT_THAT(Routes(), HasSubstr("default via 10.7.0.1"));
+  EXPECT_THAT(Routes(), HasSubstr("default via 10.7.0.2"));
 
   wire_.Pass(500s);
   Expect("REQUEST");

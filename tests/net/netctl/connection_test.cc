@@ -10,6 +10,7 @@
 #include "platform/net/interface_events.h"
 #include "support/descriptor_shortage.h"
 #include "support/eventually.h"
+#include "support/other_router.h"
 #include "support/scripted_pppd.h"
 
 namespace {
@@ -71,6 +72,16 @@ TEST_F(ConnectionTest, OverEthernetWithDhcp) {
   ExpectNothingLeft("eth0");
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_IP_ADDRESS), "80412108");
   EXPECT_THAT(DhcpLog(), Not(HasSubstr("DHCPRELEASE")));
+}
+
+TEST_F(ConnectionTest, ARenewalMayBringOtherSettings) {
+  Init();
+  ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
+  const OtherRouter router("10.7.0.50", "--dhcp-option=option:dns-server,10.7.0.9");
+  platform::PassTime(60s);
+  EXPECT_TRUE(steps_.Follow({{3, 3, 4}}));
+  EXPECT_THAT(Addresses(),
+              ElementsAre("10.7.0.50", "255.255.255.0", "10.7.0.1", "10.7.0.9", "0.0.0.0"));
 }
 
 TEST_F(ConnectionTest, WithAStaticAddress) {
@@ -170,8 +181,6 @@ TEST_F(ConnectionTest, ObtainsANewLeaseAfterLosingOne) {
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_PRIMARY_DNS), "10.7.0.9");
   lab::Run("kill -STOP $(cat /run/router.pid)");
   platform::PassTime(121s);
-  // A packet makes the client look at the clock.
-  lab::Run("ip -n world neigh flush all; nsenter --net=/run/netns/world ping -c1 10.7.0.50");
   ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x80411504}}));
   lab::Run("kill -CONT $(cat /run/router.pid)");
   EXPECT_TRUE(steps_.Follow({kRetried, kLinkUp, kObtained}));

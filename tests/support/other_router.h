@@ -1,0 +1,31 @@
+// A router that takes the place of the lab's own, on "eth0" and with other settings.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "lab/network_lab.h"
+#include "support/child_process.h"
+
+class OtherRouter {
+ public:
+  // Leases just this address. `options` are more of dnsmasq's.
+  explicit OtherRouter(const std::string& address, const std::string& options = {}) {
+    lab::Run("kill -KILL $(cat /run/router.pid)");
+    program_.Type(
+        "exec nsenter --net=/run/netns/world dnsmasq --no-daemon --conf-file=/dev/null --no-hosts "
+        "--no-resolv --leasefile-ro --no-ping --dhcp-authoritative --dhcp-range=" +
+        address + "," + address + ",255.255.255.0,120 " + options + "\n");
+    EXPECT_TRUE(WaitFor("cleared cache"));
+  }
+
+  // Whether its log comes to have this text.
+  testing::AssertionResult WaitFor(const std::string& text) {
+    if (program_.WaitFor(text)) return testing::AssertionSuccess();
+    return testing::AssertionFailure() << program_.output();
+  }
+
+ private:
+  ChildProcess program_{"/bin/sh"};
+};
