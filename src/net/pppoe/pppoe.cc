@@ -1,6 +1,7 @@
 #include "net/pppoe/pppoe.h"
 
 #include <memory>
+#include <new>
 #include <utility>
 
 #include "base/mutex.h"
@@ -28,8 +29,9 @@ int32_t kroNetPppoeStart(int32_t ether_interface, int32_t pppoe_interface,
   if (pppoe_interface != KRO_NET_IF_PPPOE0) return net::kPppoeNoInterface;
   if (kroNetGetNameToIndex(ether_interface) < 0) return net::kPppoeNoCarrier;
 
-  auto started =
-      std::make_unique<net::PppoeClient>(ether_interface, *parameter, callback, argument);
+  std::unique_ptr<net::PppoeClient> started(
+      new (std::nothrow) net::PppoeClient(ether_interface, *parameter, callback, argument));
+  if (started == nullptr) return net::kNoMemory;
   const int32_t result = started->Start();
   if (result == 0) client = started.release();
   return result;

@@ -1,6 +1,7 @@
 #include "net/pppoe/pppoe_client.h"
 
 #include "net/config/route_config.h"
+#include "net/libnet/guard.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/resolver/dns_servers.h"
 #include "net/pppoe/pppoe_error.h"
@@ -101,13 +102,14 @@ int32_t PppoeClient::Dial() {
       .password = parameter_.password,
       .mtu = parameter_.mtu > 0 && parameter_.mtu < kDefaultMtu ? parameter_.mtu : 0,
       .ask_for_dns = !has_own_dns()};
-  return platform::StartPppoe(settings) < 0 ? kPppoeNoInterface : 0;
+  const int32_t result = AskPlatform([&] { return platform::StartPppoe(settings); });
+  return result < 0 ? kPppoeNoInterface : 0;
 }
 
 int32_t PppoeClient::Watch() {
   for (;;) {
     PppoeStatus status;
-    if (platform::GetPppoeStatus(&status) < 0) return kPppoeLinkFailed;
+    if (AskPlatform([&] { return platform::GetPppoeStatus(&status); }) < 0) return kPppoeLinkFailed;
     if (status.phase == PppoeStatus::kEnded) return ErrorOf(status);
     if (status.phase == PppoeStatus::kConnected && address_ == 0) {
       const int32_t result = Configure(status);
@@ -126,7 +128,9 @@ int32_t PppoeClient::Configure(const PppoeStatus& status) {
   const KroNetInAddr* const servers = has_own_dns() ? parameter_.dnsServers : status.dns_servers;
   const KroNetDnsInfo dns = {{servers[0], servers[1]}};
   result = kroNetSetDnsInfoToKernel(&dns, 0);
-  return result < 0 ? result : kroNetConfigAddMRoute(&address_);
+  // Another interface may have it already: that of the console's own access point.
+  kroNetConfigAddMRoute(&address_);
+  return result;
 }
 
 // The interface takes its address and its routes along, if it has come that far. What fails here

@@ -92,6 +92,15 @@ TEST_F(PppoeClientTest, ConnectsAndStops) {
   EXPECT_EQ(Code(kroNetPppoeStop(0)), 0x80411406);
 }
 
+TEST_F(PppoeClientTest, TheAccessPointMayHaveTheMulticastRoute) {
+  lab::Run("ip link set wlan1 up; ip route add 224.0.0.0/4 dev wlan1");
+  pppd_.Write("connect; stay");
+  ASSERT_EQ(Start(), 0u);
+  EXPECT_THAT(Events(1), ElementsAre(Event(1, 0)));
+  EXPECT_EQ(kroNetPppoeStop(0), 0);
+  EXPECT_THAT(lab::Run("ip route"), HasSubstr("224.0.0.0/4 dev wlan1"));
+}
+
 TEST_F(PppoeClientTest, OwnDnsServersAndSettingsAtTheirLimits) {
   pppd_.Write("connect; stay");
   parameter_.options = KRO_NET_PPPOE_OPTION_MANUAL_DNS;
