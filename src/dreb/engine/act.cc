@@ -37,8 +37,8 @@ int32_t OruAct::execute() {
   const int32_t result =
       prepared < 0 ? prepared : kro::Json::OrNoMemory(kNoMemory, [this] { return mainProcess(); });
   postProcess();
-  // Whatever the attempt has fetched is fetched again by the next one, so they must not go on for
-  // ever. An activity without retries waits for its next turn.
+  // The next attempt fetches again what this one had in memory, so there must be an end to them. An
+  // activity without retries waits for a later turn.
   if (result == kNoMemory && getRetryCount() > 0) requeue_on_error_ = false;
   if (prepared < 0) return prepared;
   if (result < 0) return cancel_.isCancelled() ? kCanceled : result;

@@ -110,7 +110,8 @@ std::shared_ptr<OruTask> OruTaskManager::Fetch(KroDrebTaskType type) {
     }
     next->fetched = true;
     next->last_turn = ++turns_;
-    // One is left for the next game. If it can't be had, that waits until another game has ended.
+    // One executor stays free for the next game. If no thread can be started, that game waits until
+    // another one has ended.
     if (type == KRO_DREB_TASK_TYPE_FENNOX && at_work == executor_counts_[type]) AddExecutor(type);
     return next->task;
   }

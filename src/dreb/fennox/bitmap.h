@@ -53,8 +53,8 @@ class OruFennoxBitmap {
   int32_t open(const char* path);
   // What is not committed is lost.
   int32_t close();
-  // Forces `package` to the disk, then names the blocks that have been enabled so far in the file.
-  // Does neither unless there are new ones. When the first fails, those count as missing.
+  // Forces `package` to the disk, and then names the new blocks in the bitmap's file. Without new
+  // blocks it does nothing. If the package can't be forced, the new blocks count as missing.
   int32_t commit(IOruOutputStream& package);
 
   int32_t enableBlock(uint64_t offset, uint64_t length);
@@ -76,7 +76,8 @@ class OruFennoxBitmap {
   static inline constinit base::Mutex files_mutex;
 
   int32_t Ask(auto question) const;
-  // Takes the blocks from the file, or from its backup. `image` is room for them.
+  // Replaces the blocks in memory by those that the file names, or its backup. `image` may bring
+  // memory for them.
   int32_t Load(OruBuffer& image) REQUIRES(files_mutex);
   int32_t Forget();
 

@@ -39,8 +39,8 @@ struct LockTable {
     if (--entry->second.users == 0) entries->erase(entry);
   }
 
-  // Of some tasks whose last switch is known to be on the disk: each at its id's remainder. A task
-  // that finds another one in its place forces its folder once more than it had to.
+  // The place that holds the task's id while its last switch is known to be on the disk. Another
+  // task may take the place. Then this one's folder is forced to the disk once more than needed.
   int32_t& SwitchedTask(int32_t task_id) REQUIRES(mutex) {
     return switched_tasks[static_cast<uint32_t>(task_id) % std::size(switched_tasks)];
   }

@@ -47,8 +47,8 @@ class OruParamBase {
   OruParamBase(int32_t task_id, Access access);
   ~OruParamBase();
 
-  // Whether the last switch between the versions is known to be on the disk. At the start of the
-  // process no task's is.
+  // Whether this process knows that the task's last switch between the versions is on the disk. At
+  // its start it knows that of no task.
   bool IsSwitchOnDisk() const;
   void NoteSwitchOnDisk(bool on_disk) const;
 

@@ -99,9 +99,9 @@ class OruTask {
   // One run, on this thread; how it ended shows in the state. kRefused while another is under way.
   int32_t execute();
 
-  // Not before then does a task that waits run again by itself.
+  // When a task that waits after a failure may run again. It is in the past for any other.
   platform::Deadline getRestEnd() const;
-  // For who can't wait that long.
+  // Lets the task run again at once.
   void EndRest();
 
   // For the manager, whose start and stop these are.
