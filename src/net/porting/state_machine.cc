@@ -26,8 +26,8 @@ Event FirstOf(uint32_t events) {
 }  // namespace
 
 int32_t StateMachine::Launch(const char* name, uint32_t stack_size, int32_t priority) {
+  if (kroNetGetNameToIndex(KRO_NET_IF_LO0) == kNotStarted) return kNotStarted;
   priority_ = priority;
-  std::future<int32_t> launched = launched_.get_future();
   const auto run = [](void* machine) -> void* {
     static_cast<StateMachine*>(machine)->Run();
     return nullptr;
@@ -40,9 +40,8 @@ int32_t StateMachine::Launch(const char* name, uint32_t stack_size, int32_t prio
   kroPthreadAttrSetschedparam(&attributes, &scheduling);
   const int32_t result = kroPthreadCreate(&thread, &attributes, run, this, name);
   kroPthreadAttrDestroy(&attributes);
-  if (result != 0) return result;
-  thread_ = thread;
-  return launched.get();
+  if (result == 0) thread_ = thread;
+  return result;
 }
 
 void StateMachine::Terminate() {
@@ -75,9 +74,12 @@ void StateMachine::PostFailure(int32_t error) {
 }
 
 void StateMachine::Run() {
-  const int32_t result = interfaces_.Start();
-  launched_.set_value(result);
-  if (result == 0) RunStates();
+  // One call that fails here must not keep the console offline until its next start.
+  while (interfaces_.Start() != 0) {
+    interfaces_.Stop();
+    if (events_.Wait(kTerminate, platform::After(kRetryDelay))) return;
+  }
+  RunStates();
   interfaces_.Stop();
 }
 

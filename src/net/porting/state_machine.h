@@ -15,7 +15,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <future>
 #include <initializer_list>
 #include <optional>
 
@@ -129,7 +128,6 @@ class StateMachine {
 
   std::optional<pthread_t> thread_;
   int32_t priority_ = 0;
-  std::promise<int32_t> launched_;
 
   bool ready_ GUARDED_BY(lock) = true;
   bool retry_mode_ GUARDED_BY(lock) = false;

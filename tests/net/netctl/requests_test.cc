@@ -203,17 +203,14 @@ TEST_F(NetCtlTest, IsOnlineInTheEndWhicheverCallFailsOnce) {
   const auto judge = [&](const SystemCall&) {
     return calls_before_failure > 0 && --calls_before_failure == 0 ? ENOBUFS : 0;
   };
-  InterceptCalls({SYS_socket, SYS_ioctl}, judge, [&] {
-    Init(StaticEthernet("10.7.0.7"));
+  InterceptCalls({SYS_socket, SYS_ioctl, SYS_eventfd2}, judge, [&] {
     for (int call = 1; calls_before_failure == 0; ++call) {
       calls_before_failure = call;
+      Init(StaticEthernet("10.7.0.7"));
       ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
       ASSERT_TRUE(steps_.Reach(kObtained)) << call;
-      kroNetCtlDisconnectHul();
-      ASSERT_TRUE(steps_.Reach({3, 0, 1}));
+      kroNetCtlTermHul();
     }
-    calls_before_failure = 0;
-    kroNetCtlTermHul();
   });
 }
 
