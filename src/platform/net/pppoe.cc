@@ -3,6 +3,7 @@
 
 #include <arpa/inet.h>
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -138,8 +139,12 @@ class Connection {
     if (process_ == 0) Become(arguments.data(), log.in.get(), password.out.get());
     log_ = std::move(log.out);
     fcntl(log_.get(), F_SETFL, O_NONBLOCK);
+    log.in = {};
 
-    // What can't work at all ends at once.
+    // What can't work at all ends at once. On a busy machine even that takes its time, so the
+    // program first gets as long as it needs to say a word, or to end without one.
+    pollfd first_word = {log_.get(), POLLIN, 0};
+    poll(&first_word, 1, 2000);
     for (int i = 0; i < 20 && !HasEnded(); ++i) std::this_thread::sleep_for(10ms);
     if (exit_status_ == kNoProgram) return -kNoEntry;
     return exit_status_ == kNoKernelSupport ? -kNotSupported : 0;

@@ -98,7 +98,7 @@ TEST_F(PppoeTest, TellsWhyAConnectionFailed) {
 }
 
 TEST_F(PppoeTest, RefusesWhatCannotWork) {
-  pppd_.Write("exit 4");
+  pppd_.Write("sleep 0.3; exit 4");  // as on a busy machine
   EXPECT_EQ(Start(), -kNotSupported);
   setenv("PATH", "/nowhere", 1);
   EXPECT_EQ(Start(), -kNoEntry);
