@@ -102,15 +102,19 @@ void NewTokenByCurl(benchmark::State& state) {
   for (auto _ : state) Check(curl.NewToken());
 }
 
-BENCHMARK(LookUp)->Name("ours/look-up by online id");
-BENCHMARK(HashTable<int32_t>)->Name("peer/look-up by online id");
-BENCHMARK(CachedToken)->Name("ours/cached token");
-BENCHMARK(HashTable<Tokens>)->Name("peer/cached token");
+BENCHMARK(LookUp)->Name("ours/user look-up");
+BENCHMARK(HashTable<int32_t>)->Name("a hash table under a mutex/user look-up");
+BENCHMARK(CachedToken)->Name("ours/request for a cached token");
+BENCHMARK(HashTable<Tokens>)->Name("a hash table under a mutex/request for a cached token");
 // Here the peer is our own code in peace.
-BENCHMARK(CachedTokenWhileFourExchangesHang)->Name("ours/four exchanges hang")->Iterations(200'000);
-BENCHMARK(CachedToken)->Name("peer/four exchanges hang")->Iterations(200'000);
+BENCHMARK(CachedTokenWhileFourExchangesHang)
+    ->Name("ours/cached token while four exchanges hang")
+    ->Iterations(200'000);
+BENCHMARK(CachedToken)
+    ->Name("ours in peace/cached token while four exchanges hang")
+    ->Iterations(200'000);
 BENCHMARK(NewToken)->Name("ours/new token")->MeasureProcessCPUTime()->Iterations(200);
-BENCHMARK(NewTokenByCurl)->Name("peer/new token")->MeasureProcessCPUTime()->Iterations(200);
+BENCHMARK(NewTokenByCurl)->Name("libcurl/new token")->MeasureProcessCPUTime()->Iterations(200);
 
 void PrintHeapPeak() {
   const uint32_t idle = KroYnManager::GetMemoryUse().now;
@@ -135,8 +139,7 @@ TEST(AccountManager, Benchmarks) {
   MakeSignedInDevice(device, accounts);
   const RunningManager manager;
   PrintHeapPeak();
-  PeerRatioReporter reporter;
-  benchmark::RunSpecifiedBenchmarks(&reporter);
+  RunAgainstPeers();
 }
 
 }  // namespace

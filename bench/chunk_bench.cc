@@ -37,11 +37,17 @@ std::string LargeTable() {
   return table;
 }
 
+// A package with nothing to force to the disk.
+struct NoPackage : oru::OruOutputStream {
+  int32_t Sync() override { return 0; }
+};
+
 void Commit(benchmark::State& state, oru::OruFennoxBitmap* bitmap) {
+  NoPackage package;
   static uint64_t next = 0;
   for (auto _ : state) {
     bitmap->enableBlock(next++ * kPackageBlock, kPackageBlock);
-    if (bitmap->commit() != 0) state.SkipWithError("is not committed");
+    if (bitmap->commit(package) != 0) state.SkipWithError("is not committed");
   }
 }
 
@@ -91,9 +97,10 @@ int main(int argc, char** argv) {
   oru::OruFennoxBitmap::Create({.path = "/user/a.fbm", .package_size = kPackageSize});
   if (bitmap.open("/user/a.fbm") != 0) return 1;
   benchmark::RegisterBenchmark("ours/bitmap commit", Commit, &bitmap)->Iterations(200);
-  benchmark::RegisterBenchmark("peer/bitmap commit", PlainCommit, device.user_partition() / "a.fbm")
+  benchmark::RegisterBenchmark("bare writes/bitmap commit", PlainCommit,
+                               device.user_partition() / "a.fbm")
       ->Iterations(200);
   benchmark::RegisterBenchmark("ours/progress query", Progress, &bitmap);
-  benchmark::RegisterBenchmark("peer/progress query", BareCount);
+  benchmark::RegisterBenchmark("a bare count of bits/progress query", BareCount);
   return RunAgainstPeers(argc, argv);
 }

@@ -1,7 +1,7 @@
 // The whole process with the lab's online service, in real time: its start; from the address to the
 // push channel, beside libcurl and libwebsockets; from a packet's arrival to the boot request,
-// beside a bare reader that appends a line; and what it costs when idle. All times are medians.
-// IDLE_SECONDS says for how long the last is watched.
+// beside a bare reader that appends a line and syncs it; and what it costs when idle, for the
+// IDLE_SECONDS of the environment.
 #include <arpa/inet.h>
 #include <curl/curl.h>
 #include <libwebsockets.h>
@@ -12,13 +12,12 @@
 #include <sys/inotify.h>
 #include <sys/ioctl.h>
 
-#include <algorithm>
-#include <atomic>
 #include <map>
 #include <thread>
 
 #include "curl_token_client.h"
 #include "lab/network_lab.h"
+#include "peer_ratio.h"
 #include "support/child_process.h"
 #include "support/online_device.h"
 
@@ -26,8 +25,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::system_clock;  // that of a packet's time stamp
-using Milliseconds = std::chrono::duration<double, std::milli>;
-using Times = std::vector<Milliseconds>;
+using Seconds = std::chrono::duration<double>;
 
 const SettingChanges kCheckOnceADay = {{"UpdateTimer", "86400"}};
 
@@ -35,25 +33,14 @@ void Check(bool good) {
   if (!good) throw std::runtime_error("a call has failed");
 }
 
-double Median(Times times) {
-  std::ranges::sort(times);
-  return times[times.size() / 2].count();
-}
-
-void Compare(const char* work, const Times& ours, const Times& peer) {
-  printf("%s takes %.3f ms, the peer %.3f ms\n", work, Median(ours), Median(peer));
-  printf("%s: %.2f times the peer's time\n", work, Median(ours) / Median(peer));
-}
-
 Clock::time_point WhenPrinted(ChildProcess& process, const std::string& text) {
   if (!process.WaitFor(text)) throw std::runtime_error(text + " is not in\n" + process.output());
   return Clock::now();
 }
 
-void AppendLine(const std::filesystem::path& path, bool sync = false) {
+void AppendLine(const std::filesystem::path& path) {
   const base::Descriptor file(open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0644));
-  Check(write(file.get(), "1 01000010\n", 11) == 11);
-  if (sync) Check(fsync(file.get()) == 0);
+  Check(write(file.get(), "1 01000010\n", 11) == 11 && fsync(file.get()) == 0);
 }
 
 // The push channel by libwebsockets. It appends a line to `lines` for each message.
@@ -117,7 +104,7 @@ class PeerChannel {
 };
 
 // From the arrival at eth0 of the packet that `send` brings about to the next write to `lines`.
-Times TimesToLine(const std::filesystem::path& lines, const std::function<void()>& send) {
+double SecondsToLine(const std::filesystem::path& lines, const std::function<void()>& send) {
   constexpr ssize_t kLongerThanAnAck = 100;
   AppendLine(lines);
   const base::Descriptor changes(inotify_init1(IN_CLOEXEC));
@@ -131,8 +118,8 @@ Times TimesToLine(const std::filesystem::path& lines, const std::function<void()
   timespec arrival;
   ioctl(wire.get(), SIOCGSTAMPNS, &arrival);  // the first call turns the stamps on
 
-  Times times;
-  for (char buffer[2048]; times.size() < 201;) {
+  std::vector<double> times;
+  for (char buffer[2048]; times.size() < 25;) {
     const std::jthread sender([&] {
       std::this_thread::sleep_for(8ms);
       send();
@@ -142,9 +129,10 @@ Times TimesToLine(const std::filesystem::path& lines, const std::function<void()
     for (ssize_t size; (size = recv(wire.get(), buffer, sizeof buffer, MSG_DONTWAIT)) >= 0;) {
       if (size > kLongerThanAnAck) Check(ioctl(wire.get(), SIOCGSTAMPNS, &arrival) == 0);
     }
-    times.push_back(written.time_since_epoch() - 1s * arrival.tv_sec - 1ns * arrival.tv_nsec);
+    const Seconds time = written.time_since_epoch() - 1s * arrival.tv_sec - 1ns * arrival.tv_nsec;
+    times.push_back(time.count());
   }
-  return times;
+  return Median(times);
 }
 
 struct ThreadUse {
@@ -186,19 +174,21 @@ class Console : public testing::Test {
 };
 
 TEST_F(Console, StartsAndConnects) {
-  Times start, ours, peer;
-  for (int round = 0; round < 15; ++round) {
+  std::vector<double> starts;
+  const auto ours = [&] {
     lab::Run("ip -n world link set srv0 down");  // no address before the start is over
     const Clock::time_point started = Clock::now();
     process_.emplace(RYX_CORE);
-    start.push_back(WhenPrinted(*process_, "Completed initialization") - started);
+    starts.push_back(Seconds(WhenPrinted(*process_, "Completed initialization") - started).count());
+    const size_t binds = service_.Requests("bind").size();
     const std::jthread plug([] { lab::Run("ip -n world link set srv0 up"); });
     const Clock::time_point address = WhenPrinted(*process_, "network ready");
-    ours.push_back(WhenPrinted(*process_, "YnPush Established.") - address);
-    Check(service_.Await("channel", 2 * round + 1).size() == service_.Requests("list").size());
-    service_.Await("bind", round + 1);
+    const Seconds time = WhenPrinted(*process_, "YnPush Established.") - address;
+    service_.Await("bind", binds + 1);
     process_.reset();  // killed, it leaves its address to the peer
-
+    return time.count();
+  };
+  const auto theirs = [&] {
     CurlTokenClient curl;
     PeerChannel channel(boot_requests_);
     const Clock::time_point begun = Clock::now();
@@ -207,21 +197,27 @@ TEST_F(Console, StartsAndConnects) {
           curl.Get("https://base.yn.online.lab/asm/v1/apps/me/baseUrls/pushNotification") &&
           curl.Get("https://push.yn.online.lab/yn/serveraddr?version=1.1"));
     channel.Connect();
-    peer.push_back(Clock::now() - begun);
-  }
-  printf("The start takes %.1f ms\n", Median(start));
-  Compare("address to push channel", ours, peer);
+    return Seconds(Clock::now() - begun).count();
+  };
+  ComparePairs("address to push channel", "libcurl and libwebsockets", ours, theirs);
+  printf("| start | | %.0f ms |\n", 1000 * Median(starts));
 }
 
 TEST_F(Console, BootsForANotification) {
   const auto push = [this] { service_.Push("yn:service:remoteDownload:new"); };
-  Connect();
-  const Times ours = TimesToLine(boot_requests_, push);
-  process_.reset();
-  PeerChannel channel(boot_requests_);
-  channel.Connect();
-  const std::jthread listener([&](std::stop_token stop) { channel.Listen(stop); });
-  Compare("notification to boot request", ours, TimesToLine(boot_requests_, push));
+  const auto ours = [&] {
+    Connect();
+    const double seconds = SecondsToLine(boot_requests_, push);
+    process_.reset();
+    return seconds;
+  };
+  const auto theirs = [&] {
+    PeerChannel channel(boot_requests_);
+    channel.Connect();
+    const std::jthread listener([&](std::stop_token stop) { channel.Listen(stop); });
+    return SecondsToLine(boot_requests_, push);
+  };
+  ComparePairs("notification to boot request", "libwebsockets", ours, theirs);
 }
 
 TEST_F(Console, BootsForADatagram) {
@@ -235,22 +231,23 @@ TEST_F(Console, BootsForADatagram) {
   const auto wake = [&] {
     Check(sendto(companion.get(), kWake.data(), kWake.size(), 0, address, sizeof console) > 0);
   };
-  Connect();
-  const Times ours = TimesToLine(boot_requests_, wake);
-  process_.reset();
-  const base::Descriptor bare(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
-  Check(bind(bare.get(), address, sizeof console) == 0);
-  std::atomic<bool> sync = false;
-  const std::jthread listener([&] {
-    for (char text[4096]; recv(bare.get(), text, sizeof text, 0) > 0;) {
-      AppendLine(boot_requests_, sync);
-    }
-  });
-  Compare("wake datagram to boot request", ours, TimesToLine(boot_requests_, wake));
-  // Ours is on the disk when the call returns, and that holds up whoever watches the file.
-  sync = true;
-  Compare("wake datagram to boot request, both synced", ours, TimesToLine(boot_requests_, wake));
-  shutdown(bare.get(), SHUT_RD);
+  const auto ours = [&] {
+    Connect();
+    const double seconds = SecondsToLine(boot_requests_, wake);
+    process_.reset();
+    return seconds;
+  };
+  const auto theirs = [&] {
+    const base::Descriptor bare(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
+    Check(bind(bare.get(), address, sizeof console) == 0);
+    const std::jthread listener([&] {
+      for (char text[4096]; recv(bare.get(), text, sizeof text, 0) > 0;) AppendLine(boot_requests_);
+    });
+    const double seconds = SecondsToLine(boot_requests_, wake);
+    shutdown(bare.get(), SHUT_RD);
+    return seconds;
+  };
+  ComparePairs("wake datagram to boot request", "a bare reader", ours, theirs);
 }
 
 TEST_F(Console, Idles) {
@@ -260,13 +257,18 @@ TEST_F(Console, Idles) {
   const std::filesystem::path process = "/proc/" + std::to_string(process_->pid());
   std::map<std::string, ThreadUse> before = UseOfThreads(process);
   std::this_thread::sleep_for(watched);
-  Milliseconds used{};
+  long sleeps = 0;
+  Seconds used{};
   for (const auto& [thread, use] : UseOfThreads(process)) {
+    const long own_sleeps = use.sleeps - before[thread].sleeps;
+    printf("%s wakes %ld times\n", thread.c_str(), own_sleeps);
+    sleeps += own_sleeps;
     used += use.processor_time - before[thread].processor_time;
-    printf("%s wakes %ld times\n", thread.c_str(), use.sleeps - before[thread].sleeps);
   }
-  printf("Idle for %ld s: %.4f %% of a core, %.1f MB resident\n", watched.count(),
-         100 * used / watched, StatusNumber(ReadFile(process / "status"), "VmRSS") / 1024.0);
+  printf("| idle: wakes of its threads a second | | %.1f |\n", 1.0 * sleeps / watched.count());
+  printf("| idle: processor time | | %.2f %% of a core |\n", 100 * used / watched);
+  printf("| idle: resident memory | | %.0f MB |\n",
+         StatusNumber(ReadFile(process / "status"), "VmRSS") / 1024.0);
 }
 
 }  // namespace

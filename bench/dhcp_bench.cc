@@ -3,39 +3,28 @@
 // themselves, for udhcpc with the start of its process and of its script.
 #include <gtest/gtest.h>
 
-#include <algorithm>
 #include <chrono>
-#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <semaphore>
-#include <vector>
 
 #include "lab/network_lab.h"
 #include "net/dhcp/dhcp_client.h"
 #include "net/libnet/interface_name.h"
 #include "net/libnet/library.h"
+#include "peer_ratio.h"
 #include "support/device.h"
 
 namespace {
 
-// Of several connections, in seconds.
-template <typename Connect, typename Disconnect>
-double MedianTime(Connect connect, Disconnect disconnect) {
-  std::vector<double> times;
-  for (int i = 0; i < 9; ++i) {
-    lab::Run("ip link set eth0 up");
-    lab::AwaitLink("srv0");
-    const auto start = std::chrono::steady_clock::now();
-    connect();
-    times.push_back(
-        std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-    EXPECT_NE(lab::Run("ip address show eth0").find("10.7.0.50/24"), std::string::npos);
-    disconnect();
-    lab::Run("ip link set eth0 down");
-  }
-  std::ranges::sort(times);
-  return times[times.size() / 2];
+double SecondsFor(auto connect) {
+  lab::Run("ip link set eth0 up");
+  lab::AwaitLink("srv0");
+  const auto start = std::chrono::steady_clock::now();
+  connect();
+  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+  EXPECT_NE(lab::Run("ip address show eth0").find("10.7.0.50/24"), std::string::npos);
+  return time.count();
 }
 
 std::binary_semaphore address_set(0);
@@ -58,12 +47,20 @@ TEST(DhcpBench, LinkUpToAddress) {
     [ $1 != bound ] || { ip address add $ip/$mask dev eth0; ip route add default via $router; })";
   std::filesystem::permissions(script, std::filesystem::perms::owner_all);
 
-  const double ours = MedianTime(Connect, [] { kroNetDhcpStop(KRO_NET_IF_ETH0); });
-  const double peer =
-      MedianTime([&] { lab::Run("udhcpc -f -q -n -a500 -i eth0 -s " + script.string()); },
-                 [] { lab::Run("ip address flush dev eth0"); });
-  printf("%.3f s, udhcpc %.3f s\nlink up to address: %.2f times the peer's time\n", ours, peer,
-         ours / peer);
+  ComparePairs(
+      "link up to address", "udhcpc",
+      [] {
+        const double seconds = SecondsFor(Connect);
+        kroNetDhcpStop(KRO_NET_IF_ETH0);
+        lab::Run("ip link set eth0 down");
+        return seconds;
+      },
+      [&] {
+        const double seconds =
+            SecondsFor([&] { lab::Run("udhcpc -f -q -n -a500 -i eth0 -s " + script.string()); });
+        lab::Run("ip address flush dev eth0 && ip link set eth0 down");
+        return seconds;
+      });
 }
 
 }  // namespace

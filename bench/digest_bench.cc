@@ -35,13 +35,13 @@ void Openssl(benchmark::State& state) {
 constexpr int kLarge = 1 << 20;
 constexpr int kSmall = 100;
 BENCHMARK(Ours<kroSha256Digest>)->Name("ours/SHA-256 of 1 MiB")->Arg(kLarge);
-BENCHMARK(Openssl<EVP_sha256>)->Name("peer/SHA-256 of 1 MiB")->Arg(kLarge);
+BENCHMARK(Openssl<EVP_sha256>)->Name("OpenSSL/SHA-256 of 1 MiB")->Arg(kLarge);
 BENCHMARK(Ours<kroSha1Digest>)->Name("ours/SHA-1 of 1 MiB")->Arg(kLarge);
-BENCHMARK(Openssl<EVP_sha1>)->Name("peer/SHA-1 of 1 MiB")->Arg(kLarge);
+BENCHMARK(Openssl<EVP_sha1>)->Name("OpenSSL/SHA-1 of 1 MiB")->Arg(kLarge);
 BENCHMARK(Ours<kroMd5Digest>)->Name("ours/MD5 of 1 MiB")->Arg(kLarge);
-BENCHMARK(Openssl<EVP_md5>)->Name("peer/MD5 of 1 MiB")->Arg(kLarge);
+BENCHMARK(Openssl<EVP_md5>)->Name("OpenSSL/MD5 of 1 MiB")->Arg(kLarge);
 BENCHMARK(Ours<kroSha1Digest>)->Name("ours/SHA-1 of 100 bytes")->Arg(kSmall);
-BENCHMARK(Openssl<EVP_sha1>)->Name("peer/SHA-1 of 100 bytes")->Arg(kSmall);
+BENCHMARK(Openssl<EVP_sha1>)->Name("OpenSSL/SHA-1 of 100 bytes")->Arg(kSmall);
 
 }  // namespace
 

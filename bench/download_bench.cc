@@ -106,14 +106,17 @@ TEST(Benchmark, Downloads) {
     RunningEngine engine(oru::CreateActivity);
     using benchmark::RegisterBenchmark;
     // A stored count takes two syncs, and so does a bitmap.
-    for (auto* each : {RegisterBenchmark("ours/system update", Ours, &device, &engine, true),
-                       RegisterBenchmark("peer/system update", Curl, &device, 17 << 16, 2),
-                       RegisterBenchmark("ours/package", Ours, &device, &engine, false),
-                       RegisterBenchmark("peer/package", Curl, &device, 32 << 20, 4)}) {
-      each->Iterations(1)->Repetitions(2)->Unit(benchmark::kMillisecond);
+    for (auto* each :
+         {RegisterBenchmark("ours/system update of 1 GiB onto the disk", Ours, &device, &engine,
+                            true),
+          RegisterBenchmark("libcurl/system update of 1 GiB onto the disk", Curl, &device, 17 << 16,
+                            2),
+          RegisterBenchmark("ours/package of 1 GiB onto the disk", Ours, &device, &engine, false),
+          RegisterBenchmark("libcurl/package of 1 GiB onto the disk", Curl, &device, 32 << 20,
+                            4)}) {
+      each->Iterations(1)->Unit(benchmark::kMillisecond);
     }
-    char* arguments[] = {program_invocation_name, nullptr};
-    RunAgainstPeers(1, arguments);
+    RunAgainstPeers();
   }
   netTerm();
 }

@@ -121,19 +121,16 @@ void CompareCopies(const fs::path& partition) {
   std::ofstream source(partition / "from");
   for (int i = 0; i < 256; ++i) source << block;
   source.close();
-  const auto best_time = [&](auto copy) {
-    double best = 1e9;
-    for (int i = 0; i < 5; ++i) {
-      fs::remove(partition / "to");
-      const double start = ProcessorSeconds();
-      copy();
-      best = std::min(best, ProcessorSeconds() - start);
-    }
-    return best;
+  const auto time_of = [&](auto copy) {
+    fs::remove(partition / "to");
+    const double start = ProcessorSeconds();
+    copy();
+    return ProcessorSeconds() - start;
   };
-  const double ours = best_time([] { Check(oru::OruFileUT::copy("/user/from", "/user/to") == 0); });
-  const double peer = best_time([&] { lab::Run("cd " + partition.string() + " && cp from to"); });
-  printf("copy of 256 MiB: %.0f ms, %.2f times cp's time\n", ours * 1000, ours / peer);
+  ComparePairs(
+      "copy of 256 MiB", "cp",
+      [&] { return time_of([] { Check(oru::OruFileUT::copy("/user/from", "/user/to") == 0); }); },
+      [&] { return time_of([&] { lab::Run("cd " + partition.string() + " && cp from to"); }); });
 }
 
 void PrepareDevice(const TestDevice& device) {
@@ -158,17 +155,16 @@ TEST(Benchmark, TransferEngine) {
   using benchmark::RegisterBenchmark;
   RegisterBenchmark("start with 500 tasks", Start)->Unit(benchmark::kMillisecond);
   RegisterBenchmark("read 40 values", ReadValues)->Unit(benchmark::kMicrosecond);
-  for (auto* each :
-       {RegisterBenchmark("ours/commit", Commit),
-        RegisterBenchmark("peer/commit", SqliteCommit, device.user_partition() / "db")}) {
-    each->Iterations(200)->Repetitions(3)->Unit(benchmark::kMicrosecond);
+  for (auto* each : {RegisterBenchmark("ours/commit of a task's parameter", Commit),
+                     RegisterBenchmark("SQLite/commit of a task's parameter", SqliteCommit,
+                                       device.user_partition() / "db")}) {
+    each->Iterations(200)->Unit(benchmark::kMicrosecond);
   }
-  for (auto* each : {RegisterBenchmark("ours/download", Download),
-                     RegisterBenchmark("peer/download", CurlDownload)}) {
-    each->Iterations(1)->Repetitions(5)->Unit(benchmark::kMillisecond);
+  for (auto* each : {RegisterBenchmark("ours/the engine's reader, 1 GiB", Download),
+                     RegisterBenchmark("libcurl/the engine's reader, 1 GiB", CurlDownload)}) {
+    each->Iterations(1)->Unit(benchmark::kMillisecond);
   }
-  char* arguments[] = {program_invocation_name, nullptr};
-  RunAgainstPeers(1, arguments);
+  RunAgainstPeers();
   CompareCopies(device.user_partition());
   kroDrebTerm();
   netTerm();

@@ -3,7 +3,6 @@
 #include <array>
 #include <cstdlib>
 #include <random>
-#include <thread>
 #include <vector>
 
 #include "common_lib/qam/misc/allocator/heap_allocator.h"
@@ -44,8 +43,8 @@ void BuildAndDrop(benchmark::State& state) {
     for (void* block : blocks) allocator.Free(block);
   }
 }
-BENCHMARK(BuildAndDrop<Heap>)->Name("ours/build and drop 500 blocks");
-BENCHMARK(BuildAndDrop<Malloc>)->Name("peer/build and drop 500 blocks");
+BENCHMARK(BuildAndDrop<Heap>)->Name("ours/500 blocks built and dropped");
+BENCHMARK(BuildAndDrop<Malloc>)->Name("malloc/500 blocks built and dropped");
 
 // Of a thousand blocks, any one is replaced by one of another size.
 template <typename Allocator>
@@ -62,8 +61,8 @@ void ReplaceAny(benchmark::State& state) {
   }
   for (void* block : blocks) allocator.Free(block);
 }
-BENCHMARK(ReplaceAny<Heap>)->Name("ours/replace any of 1000 blocks");
-BENCHMARK(ReplaceAny<Malloc>)->Name("peer/replace any of 1000 blocks");
+BENCHMARK(ReplaceAny<Heap>)->Name("ours/any of 1,000 blocks replaced");
+BENCHMARK(ReplaceAny<Malloc>)->Name("malloc/any of 1,000 blocks replaced");
 
 // The best case of malloc's cache: the block that was freed last.
 template <typename Allocator>
@@ -75,12 +74,9 @@ void ReuseOneBlock(benchmark::State& state) {
     allocator.Free(block);
   }
 }
-BENCHMARK(ReuseOneBlock<Heap>)->Name("ours/reuse one block");
-BENCHMARK(ReuseOneBlock<Malloc>)->Name("peer/reuse one block");
+BENCHMARK(ReuseOneBlock<Heap>)->Name("ours/one block reused");
+BENCHMARK(ReuseOneBlock<Malloc>)->Name("malloc/one block reused");
 
 }  // namespace
 
-int main(int argc, char** argv) {
-  std::thread([] {}).join();  // as long as a process never had a second thread, locks cost less
-  return RunAgainstPeers(argc, argv);
-}
+int main(int argc, char** argv) { return RunAgainstPeers(argc, argv); }

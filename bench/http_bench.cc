@@ -188,12 +188,12 @@ int main(int argc, char** argv) {
   for (const Work& work : kWorks) {
     benchmark::RegisterBenchmark(("ours/" + work.name).c_str(), Fetch<Ours>, authority, work)
         ->UseRealTime();
-    benchmark::RegisterBenchmark(("peer/" + work.name).c_str(), Fetch<Curl>, authority, work)
+    benchmark::RegisterBenchmark(("libcurl/" + work.name).c_str(), Fetch<Curl>, authority, work)
         ->UseRealTime();
   }
   benchmark::RegisterBenchmark("ours/gzip body beside bare inflate", Fetch<Ours>, authority,
                                kWorks[4]);
-  benchmark::RegisterBenchmark("peer/gzip body beside bare inflate", Inflate,
+  benchmark::RegisterBenchmark("zlib/gzip body beside bare inflate", Inflate,
                                lab::Content(device.folder() / "files/text.gz"));
   return RunAgainstPeers(argc, argv);
 }

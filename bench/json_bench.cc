@@ -50,7 +50,7 @@ void Parse(benchmark::State& state) {
     state.counters["memory"] = TheHeap().heap.used_bytes() - used;
   }
 }
-BENCHMARK(Parse)->Name("ours/parse");
+BENCHMARK(Parse)->Name("ours/parse 500 KB");
 
 void PeerParse(benchmark::State& state) {
   for (auto _ : state) {
@@ -61,7 +61,7 @@ void PeerParse(benchmark::State& state) {
     state.counters["memory"] = document.GetAllocator().Size();
   }
 }
-BENCHMARK(PeerParse)->Name("peer/parse");
+BENCHMARK(PeerParse)->Name("RapidJSON/parse 500 KB");
 
 void Serialize(benchmark::State& state) {
   kro::Json::Value document;
@@ -72,7 +72,7 @@ void Serialize(benchmark::State& state) {
     benchmark::DoNotOptimize(out.data());
   }
 }
-BENCHMARK(Serialize)->Name("ours/serialize");
+BENCHMARK(Serialize)->Name("ours/write 500 KB");
 
 void PeerSerialize(benchmark::State& state) {
   rapidjson::Document document;
@@ -84,7 +84,7 @@ void PeerSerialize(benchmark::State& state) {
     benchmark::DoNotOptimize(out.GetString());
   }
 }
-BENCHMARK(PeerSerialize)->Name("peer/serialize");
+BENCHMARK(PeerSerialize)->Name("RapidJSON/write 500 KB");
 
 }  // namespace
 

@@ -1,48 +1,85 @@
-// Runs all benchmarks and prints how our code compares with what a user would take instead:
-// benchmarks named "ours/WORK" and "peer/WORK" make a pair. Of several repetitions the best counts.
+// Rows for the table of bench/run: what our code takes beside what a user would take instead.
 #pragma once
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <algorithm>
+#include <cstdint>
 #include <cstdio>
-#include <map>
+#include <stdexcept>
 #include <string>
+#include <thread>
 #include <vector>
 
-class PeerRatioReporter : public benchmark::ConsoleReporter {
- public:
-  PeerRatioReporter() : ConsoleReporter(OO_Tabular) {}
+inline double Median(std::vector<double> values) {
+  std::ranges::sort(values);
+  return values[values.size() / 2];
+}
 
+// `ours` and `theirs` do the same work and return the seconds that it took. A machine's speed
+// changes from one moment to the next, so they take turns, and the median of the ratios counts.
+inline void ComparePairs(const std::string& work, const std::string& peer, auto ours, auto theirs) {
+  std::vector<double> our_times, their_times, ratios;
+  for (int pair = 0; pair < 9; ++pair) {
+    our_times.push_back(ours());
+    their_times.push_back(theirs());
+    ratios.push_back(our_times.back() / their_times.back());
+  }
+  printf("%s takes %.3g s, %s %.3g s\n", work.c_str(), Median(our_times), peer.c_str(),
+         Median(their_times));
+  printf("| %s | %s | %.2f |\n", work.c_str(), peer.c_str(), Median(ratios));
+}
+
+class Stopwatch : public benchmark::ConsoleReporter {
+ public:
+  Stopwatch() : ConsoleReporter(OO_Tabular) {}
+
+  // Runs one benchmark, and returns the processor time of an iteration.
+  double TimeOf(const benchmark::BenchmarkName& name) {
+    if (benchmark::RunSpecifiedBenchmarks(this, "^" + name.str() + "$") != 1) {
+      throw std::logic_error("not one benchmark: " + name.str());
+    }
+    return seconds_;
+  }
+  // All that have run so far.
+  const std::vector<benchmark::BenchmarkName>& names() const { return names_; }
+
+  bool ReportContext(const Context& context) override {
+    return !names_.empty() || ConsoleReporter::ReportContext(context);
+  }
   void ReportRuns(const std::vector<Run>& runs) override {
     ConsoleReporter::ReportRuns(runs);
-    for (const Run& run : runs) {
-      if (run.run_type != Run::RT_Iteration || run.error_occurred) continue;
-      const double time = run.GetAdjustedCPUTime();
-      const auto best = best_times_.try_emplace(run.run_name.function_name, time).first;
-      best->second = std::min(best->second, time);
-    }
-  }
-
-  void Finalize() override {
-    ConsoleReporter::Finalize();
-    for (const auto& [name, time] : best_times_) {
-      if (!name.starts_with("ours/")) continue;
-      const std::string work = name.substr(5);
-      const auto peer = best_times_.find("peer/" + work);
-      if (peer == best_times_.end()) continue;
-      printf("%s: %.2f times the peer's time\n", work.c_str(), time / peer->second);
-    }
+    const Run& run = runs.front();
+    if (run.error_occurred) throw std::runtime_error(run.error_message);
+    names_.push_back(run.run_name);
+    seconds_ = run.GetAdjustedCPUTime() / benchmark::GetTimeUnitMultiplier(run.time_unit);
   }
 
  private:
-  std::map<std::string, double> best_times_;
+  std::vector<benchmark::BenchmarkName> names_;
+  double seconds_ = 0;
 };
 
-inline int RunAgainstPeers(int argc, char** argv) {
+// Runs all benchmarks. Then it compares each that is named "ours/WORK" with the next one, whose
+// name is "PEER/WORK".
+inline int RunAgainstPeers(int argc = 0, char** argv = nullptr) {
+  // As in the process: the C library's locks cost less before there is a second thread, and memory
+  // stays once it was touched. Else the host's page faults would be most of what is measured.
+  std::thread([] {}).join();
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, INT32_MAX);
   benchmark::Initialize(&argc, argv);
   if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 1;
-  PeerRatioReporter reporter;
-  benchmark::RunSpecifiedBenchmarks(&reporter);
+  Stopwatch stopwatch;
+  benchmark::RunSpecifiedBenchmarks(&stopwatch);
+  const std::vector names = stopwatch.names();
+  for (size_t i = 0; i + 1 < names.size(); ++i) {
+    const std::string &ours = names[i].function_name, &peer = names[i + 1].function_name;
+    if (!ours.starts_with("ours/") || !peer.ends_with(ours.substr(4))) continue;
+    ComparePairs(
+        ours.substr(5), peer.substr(0, peer.find('/')), [&] { return stopwatch.TimeOf(names[i]); },
+        [&] { return stopwatch.TimeOf(names[i + 1]); });
+  }
   return 0;
 }

@@ -1,14 +1,11 @@
 // The push client: reading a notification, beside RapidJSON.
-#include <benchmark/benchmark.h>
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include <algorithm>
-#include <cstdio>
-#include <ctime>
 #include <string>
 
+#include "peer_ratio.h"
 #include "yn_push/channel/memory.h"
 #include "yn_push/service/contents.h"
 
@@ -46,28 +43,22 @@ size_t ReadPeer(const std::string& text) {
   return payload.GetSize();
 }
 
-// In microseconds of processor time, the best of several runs.
-double TimeOf(size_t (*read)(const std::string&), const std::string& text) {
-  const size_t count = 4'000'000 / text.size();
-  clock_t best = CLOCKS_PER_SEC;
-  for (int run = 0; run < 9; ++run) {
-    const clock_t start = clock();
-    for (size_t i = 0; i < count; ++i) benchmark::DoNotOptimize(read(text));
-    best = std::min(best, clock() - start);
+void Read(benchmark::State& state, size_t (*read)(const std::string&), size_t size) {
+  const std::string text = Notification(size);
+  const size_t payload = ReadPeer(text);
+  for (auto _ : state) {
+    if (read(text) != payload) state.SkipWithError("is not read");
   }
-  return 1e6 * best / CLOCKS_PER_SEC / count;
 }
 
 }  // namespace
 
-int main() {
+int main(int argc, char** argv) {
   if (kroYnPushMemoryInit(0x80000) != 0) return 1;
   for (const size_t size : {500, 16000}) {
-    const std::string text = Notification(size);
-    if (ReadOurs(text) != ReadPeer(text)) return 1;
-    const double ours = TimeOf(ReadOurs, text);
-    printf("%zu bytes take %.1f us\n", size, ours);
-    printf("notification of %zu bytes: %.2f times the peer's time\n", size,
-           ours / TimeOf(ReadPeer, text));
+    const std::string work = "notification of " + std::to_string(size) + " bytes";
+    benchmark::RegisterBenchmark(("ours/" + work).c_str(), Read, ReadOurs, size);
+    benchmark::RegisterBenchmark(("RapidJSON/" + work).c_str(), Read, ReadPeer, size);
   }
+  return RunAgainstPeers(argc, argv);
 }

@@ -19,7 +19,7 @@ void Sfmt(benchmark::State& state) {
     benchmark::ClobberMemory();
   }
 }
-BENCHMARK(Sfmt)->Name("ours/fill 512 KiB");
+BENCHMARK(Sfmt)->Name("ours/random numbers, 512 KiB");
 
 void MersenneTwister(benchmark::State& state) {
   std::mt19937_64 generator(1);
@@ -30,7 +30,7 @@ void MersenneTwister(benchmark::State& state) {
     benchmark::ClobberMemory();
   }
 }
-BENCHMARK(MersenneTwister)->Name("peer/fill 512 KiB");
+BENCHMARK(MersenneTwister)->Name("the standard library/random numbers, 512 KiB");
 
 }  // namespace
 

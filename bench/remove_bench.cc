@@ -2,14 +2,13 @@
 // files, or in the one that is given.
 #include <stdlib.h>
 
-#include <algorithm>
 #include <chrono>
-#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <string>
 
 #include "common_lib/qam/file/dir.h"
+#include "peer_ratio.h"
 
 namespace {
 
@@ -23,15 +22,6 @@ void MakeTree(const fs::path& tree) {
   }
 }
 
-template <typename Remove>
-double SecondsFor(Remove remove) {
-  const auto start = std::chrono::steady_clock::now();
-  const int result = remove();
-  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-  if (result != 0) abort();
-  return time.count();
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -41,15 +31,15 @@ int main(int argc, char** argv) {
   setenv("RYX_DEVICE", device.c_str(), 1);
   const fs::path tree = fs::path(device) / "root/tree";
 
-  double ours = 1e9;
-  double peer = 1e9;
-  for (int i = 0; i < 5; ++i) {
+  const auto seconds_for = [&](auto remove) {
     MakeTree(tree);
-    ours = std::min(ours, SecondsFor([] { return qam::Dir::RemoveRecursive("/tree"); }));
-    MakeTree(tree);
-    peer = std::min(peer, SecondsFor([&] { return system(("rm -r " + tree.string()).c_str()); }));
-  }
-  printf("%.3f s, rm -r %.3f s\nremove 100,000 files: %.2f times the peer's time\n", ours, peer,
-         ours / peer);
+    const auto start = std::chrono::steady_clock::now();
+    if (remove() != 0) abort();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  };
+  ComparePairs(
+      "remove 100,000 files", "rm -r",
+      [&] { return seconds_for([] { return qam::Dir::RemoveRecursive("/tree"); }); },
+      [&] { return seconds_for([&] { return system(("rm -r " + tree.string()).c_str()); }); });
   fs::remove_all(device);
 }

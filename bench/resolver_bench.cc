@@ -70,9 +70,9 @@ int main(int argc, char** argv) {
   const KroNetDnsInfo info = {{net::Ipv4(127, 0, 0, 1)}};
   kroNetSetDnsInfo(&info, 0);
 
-  benchmark::RegisterBenchmark("ours/uncached", Ours, "uncached.lab");
-  benchmark::RegisterBenchmark("peer/uncached", Peer, "uncached.lab");
-  benchmark::RegisterBenchmark("ours/cached", Ours, "cached.lab");
-  benchmark::RegisterBenchmark("peer/cached", Peer, "cached.lab");
+  benchmark::RegisterBenchmark("ours/name look-up", Ours, "uncached.lab");
+  benchmark::RegisterBenchmark("c-ares/name look-up", Peer, "uncached.lab");
+  benchmark::RegisterBenchmark("ours/cached name look-up", Ours, "cached.lab");
+  benchmark::RegisterBenchmark("c-ares/cached name look-up", Peer, "cached.lab");
   return RunAgainstPeers(argc, argv);
 }

@@ -95,11 +95,11 @@ int main(int argc, char** argv) {
   Require(access("/run/netns/world", F_OK) == 0);
   Require(system("ip link set eth0 up && ip address add 10.7.0.2/24 dev eth0") == 0);
   for (uint32_t size : {100, 16384}) {
-    const std::string work = "transfer_" + std::to_string(size);
+    const std::string work = "transfer of " + std::to_string(size) + " bytes";
     benchmark::RegisterBenchmark(("ours/" + work).c_str(), Transfer<kroNetSend, kroNetRecv>, size);
-    benchmark::RegisterBenchmark(("peer/" + work).c_str(), Transfer<send, recv>, size);
+    benchmark::RegisterBenchmark(("the host's calls/" + work).c_str(), Transfer<send, recv>, size);
   }
-  benchmark::RegisterBenchmark("ours/wait", OurWait);
-  benchmark::RegisterBenchmark("peer/wait", PlainWait);
+  benchmark::RegisterBenchmark("ours/wait for 100 sockets", OurWait);
+  benchmark::RegisterBenchmark("the host's calls/wait for 100 sockets", PlainWait);
   return RunAgainstPeers(argc, argv);
 }

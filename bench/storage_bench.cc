@@ -142,11 +142,11 @@ int main(int argc, char** argv) {
   using benchmark::RegisterBenchmark;
   const std::string url = "https://" + host + "/me";
   RegisterBenchmark("ours/upload of 1 GiB", Upload);
-  RegisterBenchmark("peer/upload of 1 GiB", Curl, url, authorities, 1, kVideoSize);
+  RegisterBenchmark("libcurl/upload of 1 GiB", Curl, url, authorities, 1, kVideoSize);
   RegisterBenchmark("ours/three short requests", List, "facebook:/me/", ItemType::kAny, 3);
-  RegisterBenchmark("peer/three short requests", Curl, url, authorities, 3, 0);
+  RegisterBenchmark("libcurl/three short requests", Curl, url, authorities, 3, 0);
   RegisterBenchmark("ours/listing of 10,000 files", List, "/user/photos", ItemType::kContent,
                     kFiles);
-  RegisterBenchmark("peer/listing of 10,000 files", Iterate, photos);
+  RegisterBenchmark("std::filesystem/listing of 10,000 files", Iterate, photos);
   return RunAgainstPeers(argc, argv);
 }

@@ -92,10 +92,10 @@ void Exchange(benchmark::State& state) {
   }
 }
 
-BENCHMARK(Exchange<Ours>)->Name("ours/handshake")->Arg(0);
-BENCHMARK(Exchange<Plain>)->Name("peer/handshake")->Arg(0);
-BENCHMARK(Exchange<Ours>)->Name("ours/download of 64 MiB")->Arg(kDownloadSize);
-BENCHMARK(Exchange<Plain>)->Name("peer/download of 64 MiB")->Arg(kDownloadSize);
+BENCHMARK(Exchange<Ours>)->Name("ours/TLS handshake")->Arg(0);
+BENCHMARK(Exchange<Plain>)->Name("OpenSSL/TLS handshake")->Arg(0);
+BENCHMARK(Exchange<Ours>)->Name("ours/64 MiB over TLS")->Arg(kDownloadSize);
+BENCHMARK(Exchange<Plain>)->Name("OpenSSL/64 MiB over TLS")->Arg(kDownloadSize);
 
 }  // namespace
 

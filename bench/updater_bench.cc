@@ -47,7 +47,7 @@ void OurList(benchmark::State& state) {
     if (parser.Parse("", true) != 0 || list.system.items.empty()) state.SkipWithError("not read");
   }
 }
-BENCHMARK(OurList)->Name("ours/update list")->Unit(benchmark::kMillisecond);
+BENCHMARK(OurList)->Name("ours/update list of 1 MB")->Unit(benchmark::kMillisecond);
 
 void ExpatList(benchmark::State& state) {
   for (auto _ : state) {
@@ -60,7 +60,7 @@ void ExpatList(benchmark::State& state) {
     XML_ParserFree(parser);
   }
 }
-BENCHMARK(ExpatList)->Name("peer/update list")->Unit(benchmark::kMillisecond);
+BENCHMARK(ExpatList)->Name("expat/update list of 1 MB")->Unit(benchmark::kMillisecond);
 
 // The server has no version files, as for most titles.
 void OurRound(benchmark::State& state) {
@@ -79,7 +79,7 @@ void OurRound(benchmark::State& state) {
   }
   kroUpsrvUpdateCheckDestroyHandlerInt(handle);
 }
-BENCHMARK(OurRound)->Name("ours/100 titles")->Unit(benchmark::kMillisecond);
+BENCHMARK(OurRound)->Name("ours/patch check of 100 titles")->Unit(benchmark::kMillisecond);
 
 // It trusts the one authority that it needs.
 void CurlRound(benchmark::State& state) {
@@ -100,7 +100,7 @@ void CurlRound(benchmark::State& state) {
     }
   }
 }
-BENCHMARK(CurlRound)->Name("peer/100 titles")->Unit(benchmark::kMillisecond);
+BENCHMARK(CurlRound)->Name("libcurl/patch check of 100 titles")->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

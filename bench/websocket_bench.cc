@@ -182,7 +182,7 @@ int main(int argc, char** argv) {
                                                 {"send 32 of 1 MB", {true, 32, 1 << 20}}};
   for (const auto& [name, work] : works) {
     benchmark::RegisterBenchmark(("ours/" + name).c_str(), Exchange<Ours>, work);
-    benchmark::RegisterBenchmark(("peer/" + name).c_str(), Exchange<Peer>, work);
+    benchmark::RegisterBenchmark(("libwebsockets/" + name).c_str(), Exchange<Peer>, work);
   }
   return RunAgainstPeers(argc, argv);
 }

@@ -58,7 +58,7 @@ void Parse(benchmark::State& state) {
   }
   state.counters["elements"] = static_cast<double>(counter.elements);
 }
-BENCHMARK(Parse)->Name("ours/parse");
+BENCHMARK(Parse)->Name("ours/events of a document");
 
 void PeerParse(benchmark::State& state) {
   int64_t elements = 0;
@@ -81,7 +81,7 @@ void PeerParse(benchmark::State& state) {
   }
   state.counters["elements"] = static_cast<double>(elements);
 }
-BENCHMARK(PeerParse)->Name("peer/parse");
+BENCHMARK(PeerParse)->Name("expat/events of a document");
 
 }  // namespace
 

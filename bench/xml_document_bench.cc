@@ -1,6 +1,4 @@
 // Loading, building and writing an XML document of 100,000 elements in one row, beside pugixml.
-#include <malloc.h>
-
 #include <cstdlib>
 #include <pugixml.hpp>
 #include <string>
@@ -78,7 +76,7 @@ void Build(benchmark::State& state) {
     if (document.getStatus() != 0) state.SkipWithError("is not built");
   }
 }
-BENCHMARK(Build)->Name("ours/build")->Unit(benchmark::kMillisecond);
+BENCHMARK(Build)->Name("ours/build a document")->Unit(benchmark::kMillisecond);
 
 void PeerBuild(benchmark::State& state) {
   for (auto _ : state) {
@@ -86,7 +84,7 @@ void PeerBuild(benchmark::State& state) {
     BuildPeer(document);
   }
 }
-BENCHMARK(PeerBuild)->Name("peer/build")->Unit(benchmark::kMillisecond);
+BENCHMARK(PeerBuild)->Name("pugixml/build a document")->Unit(benchmark::kMillisecond);
 
 void Write(benchmark::State& state) {
   Document document;
@@ -96,14 +94,14 @@ void Write(benchmark::State& state) {
   if (Written(document) != WrittenByPeer(peer)) state.SkipWithError("the texts differ");
   for (auto _ : state) benchmark::DoNotOptimize(Written(document));
 }
-BENCHMARK(Write)->Name("ours/write")->Unit(benchmark::kMillisecond);
+BENCHMARK(Write)->Name("ours/write a document")->Unit(benchmark::kMillisecond);
 
 void PeerWrite(benchmark::State& state) {
   pugi::xml_document document;
   BuildPeer(document);
   for (auto _ : state) benchmark::DoNotOptimize(WrittenByPeer(document));
 }
-BENCHMARK(PeerWrite)->Name("peer/write")->Unit(benchmark::kMillisecond);
+BENCHMARK(PeerWrite)->Name("pugixml/write a document")->Unit(benchmark::kMillisecond);
 
 const std::string& Text() {
   static const std::string text = [] {
@@ -120,7 +118,7 @@ void Load(benchmark::State& state) {
     if (zHUtils::GetDocumentFromBuffer(Text(), document) != 0) state.SkipWithError("is not loaded");
   }
 }
-BENCHMARK(Load)->Name("ours/load")->Unit(benchmark::kMillisecond);
+BENCHMARK(Load)->Name("ours/load a document")->Unit(benchmark::kMillisecond);
 
 void PeerLoad(benchmark::State& state) {
   for (auto _ : state) {
@@ -128,14 +126,8 @@ void PeerLoad(benchmark::State& state) {
     if (!document.load_buffer(Text().data(), Text().size())) state.SkipWithError("is not loaded");
   }
 }
-BENCHMARK(PeerLoad)->Name("peer/load")->Unit(benchmark::kMillisecond);
+BENCHMARK(PeerLoad)->Name("pugixml/load a document")->Unit(benchmark::kMillisecond);
 
 }  // namespace
 
-int main(int argc, char** argv) {
-  // As in a heap of the process, memory stays once it was touched. Else the host's page faults
-  // would be most of what is measured.
-  mallopt(M_MMAP_MAX, 0);
-  mallopt(M_TRIM_THRESHOLD, INT32_MAX);
-  return RunAgainstPeers(argc, argv);
-}
+int main(int argc, char** argv) { return RunAgainstPeers(argc, argv); }

@@ -77,9 +77,9 @@ int main(int argc, char** argv) {
   for (const auto& [kind, text] : {std::pair<std::string, std::string>("short texts", Packet(16)),
                                    {"long texts", Packet(500)}}) {
     benchmark::RegisterBenchmark(("ours/parse " + kind).c_str(), Parse, text);
-    benchmark::RegisterBenchmark(("peer/parse " + kind).c_str(), PeerParse, text);
+    benchmark::RegisterBenchmark(("RapidJSON/parse " + kind).c_str(), PeerParse, text);
     benchmark::RegisterBenchmark(("ours/write " + kind).c_str(), Write, text);
-    benchmark::RegisterBenchmark(("peer/write " + kind).c_str(), PeerWrite, text);
+    benchmark::RegisterBenchmark(("RapidJSON/write " + kind).c_str(), PeerWrite, text);
   }
   return RunAgainstPeers(argc, argv);
 }

@@ -45,7 +45,7 @@ void Read(benchmark::State& state) {
     if (seen != kAttributes) state.SkipWithError("misses attributes");
   }
 }
-BENCHMARK(Read)->Name("ours/version file");
+BENCHMARK(Read)->Name("ours/patch version file");
 
 void PeerRead(benchmark::State& state) {
   const auto count = [](void* seen, const char*, const char** attributes) {
@@ -62,7 +62,7 @@ void PeerRead(benchmark::State& state) {
     if (seen != kAttributes) state.SkipWithError("misses attributes");
   }
 }
-BENCHMARK(PeerRead)->Name("peer/version file");
+BENCHMARK(PeerRead)->Name("expat/patch version file");
 
 }  // namespace
 
