@@ -17,6 +17,12 @@ void* operator new(size_t size) {
   --allocations_left;
   return block;
 }
+// The address sanitizer has one of its own, whose blocks the functions below couldn't free.
+void* operator new(size_t size, const std::nothrow_t&) noexcept try {
+  return operator new(size);
+} catch (const std::bad_alloc&) {
+  return nullptr;
+}
 void operator delete(void* block) noexcept { free(block); }
 void operator delete(void* block, size_t) noexcept { free(block); }
 

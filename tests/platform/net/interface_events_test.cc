@@ -16,6 +16,7 @@
 #include "support/descriptor_shortage.h"
 #include "support/device.h"
 #include "support/eventually.h"
+#include "support/failing_new.h"
 
 namespace platform {
 namespace {
@@ -87,6 +88,13 @@ TEST_F(InterfaceEventsTest, StayPendingWhenPutBack) {
   EXPECT_EQ(Next(&eth0_), kInterfaceUp | kEthernetLinkEvent);
   eth0_.PutBack(0);
   EXPECT_FALSE(IsReadable(eth0_));
+}
+
+TEST_F(InterfaceEventsTest, ComeAsSoonAsThereIsMemoryToWatchFor) {
+  const int32_t index = GetInterfaceIndex("eth0");
+  ASSERT_EQ(WithEverMoreMemory([&] { return eth0_.Watch(index); }, -kNoMemory), 0);
+  PostInterfaceEvents(index, kInterfaceUp);
+  EXPECT_EQ(Next(&eth0_), kInterfaceUp);
 }
 
 TEST_F(InterfaceEventsTest, TellOfTheCable) {
