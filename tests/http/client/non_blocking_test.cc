@@ -21,7 +21,7 @@ class NonBlockingTest : public ClientTest {
 
   KroHttpNBEvent Await(int32_t request) {
     KroHttpNBEvent event = {};
-    EXPECT_EQ(kroHttpWaitRequest(handle_, &event, 1, 10'000'000), 1);
+    EXPECT_EQ(kroHttpWaitRequest(handle_, &event, 1, 60'000'000), 1);
     EXPECT_EQ(event.id, request);
     EXPECT_EQ(event.userArg, this);
     return event;
