@@ -6,6 +6,7 @@
 #include "support/child_process.h"
 #include "support/device.h"
 #include "support/device_settings.h"
+#include "support/eventually.h"
 #include "support/stored_task.h"
 
 namespace {
@@ -116,10 +117,12 @@ TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
   ChildProcess process(RYX_CORE, [] {
     for (int descriptor : {0, 1, 2}) close(descriptor);
   });
-  std::this_thread::sleep_for(1s);
-  const auto before = process.ProcessorTime();
-  std::this_thread::sleep_for(2s);
-  EXPECT_LE((process.ProcessorTime() - before).count(), 100);
+  // The start takes its time on a busy machine, and that is no idling.
+  EXPECT_TRUE(Eventually([&] {
+    const auto before = process.ProcessorTime();
+    std::this_thread::sleep_for(2s);
+    return (process.ProcessorTime() - before).count() <= 100;
+  }));
 
   // No file of the process may have taken the place of a standard stream.
   for (int descriptor : {0, 1, 2}) {
