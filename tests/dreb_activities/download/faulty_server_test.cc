@@ -1,5 +1,6 @@
 // One table of what servers and lines do, for every kind of download. After each fault the device
 // has the server's file, or the task says that it failed and arrives when the server is well again.
+#include "dreb/base/http/http_client.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb_activities/download/download_fixture.h"
 #include "lab/sample_package.h"
@@ -166,6 +167,20 @@ TEST_P(FaultyServerTest, WhatHasArrivedIsNotFetchedAgain) {
     EXPECT_TRUE(Succeeds()) << log_;
     EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "262144"));
   }
+}
+
+TEST_P(FaultyServerTest, ASilentServerIsGivenUpAndAskedLater) {
+  Begin();
+  server_.Put("app.pkg", package_, kCut);
+  OruHttpClient::CreateParam param("");
+  param.receive_timeout_s = 1;
+  OruHttpClient impatient(param);
+  OruHttpClient* const usual = std::exchange(OruHttpClient::m_shared, &impatient);
+  EXPECT_FALSE(Succeeds());
+  OruHttpClient::m_shared = usual;
+  server_.Put("app.pkg", package_);
+  EXPECT_TRUE(Succeeds()) << log_;
+  EXPECT_TRUE(Arrived() == package_);
 }
 
 TEST_P(FaultyServerTest, TwoVersionsNeverMix) {
