@@ -125,6 +125,10 @@ void OruActDlPkg::ForgetSource(uint32_t item) {
   values.set(OfItem(key::kItemManifest, item), std::string_view());
   values.set(OfItem(key::kItemValidators, item), std::string_view());
   values.set(OfItem(key::kItemVerified, item), false);
+  values.set(OfItem(key::kItemPrepromoted, item), false);
+  values.set(OfItem(key::kItemPrepromoteOffset, item), uint64_t{0});
+  values.set(OfItem(key::kItemChunkOrderOffset, item), uint64_t{0});
+  values.set(key::kFennoxAppStatus, std::string_view());
   values.commit();
 }
 

@@ -179,6 +179,23 @@ TEST_F(PackageDownloadTest, InChunkOrderItEndsWithTheChunksThatTheGameStartsWith
   EXPECT_THAT(log_, HasSubstr(" size : 196608\n"));
 }
 
+TEST_F(PackageDownloadTest, InChunkOrderANewVersionIsFetchedWholeToo) {
+  StoredTask task = Prepared(false);
+  task[key::kFennoxToDoList] = ToDo({0, 1, 3});
+  Store(task);
+  server_.Misbehave([](auto& answer) { answer.cut = answer.turn == 0 ? SIZE_MAX : 0; });
+  EXPECT_NE(Run(), kTransferred);
+  EXPECT_EQ(Text(key::kFennoxAppStatus), "\3\0\0\0"s);
+
+  server_.Misbehave(nullptr);
+  package_ = Changed(package_, {{0x20000, 1}});
+  server_.Put("m.json", Manifest());
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_TRUE(Arrived());
+  EXPECT_EQ(Text(key::kFennoxAppStatus), "\3\3\0\3"s);
+  EXPECT_EQ(Stored(key::kTotalLength), package_.size());
+}
+
 TEST_F(PackageDownloadTest, StoredCountsAreBelievedOnlyAsFarAsTheBitmapGoes) {
   for (const bool sequential_only : {true, false}) {
     StoredTask task = Prepared(sequential_only);

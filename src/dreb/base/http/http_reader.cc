@@ -98,9 +98,8 @@ int32_t OruHttpReader::ReadAnswer(Answer& answer) const {
   const int64_t length = size <= INT64_MAX ? static_cast<int64_t>(size) : -1;
   answer.source.validator = FindValidator();
   if (status == 206) {
-    result = ReadRange(answer);
-    return result == 0 && length >= 0 && length != answer.end - answer.start ? kBadHttpStatus
-                                                                             : result;
+    if (const int32_t error = ReadRange(answer); error < 0) return error;
+    return length < 0 || length == answer.end - answer.start ? 0 : kBadHttpStatus;
   }
   if (status != 200 || (length < 0 && source_.length >= 0)) return kBadHttpStatus;
   answer.end = answer.source.length = length;
@@ -170,9 +169,10 @@ int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
     const uint64_t most = end_ >= 0 ? end_ - position_ : INT64_MAX - position_;
     const uint64_t wanted = std::min(size - done, most);
     uint32_t received = 0;
-    const int32_t result = wanted == 0 ? 0
-                                       : transaction_.receiveResponse(
-                                             static_cast<char*>(buffer) + done, wanted, &received);
+    int32_t result = 0;
+    if (wanted > 0) {
+      result = transaction_.receiveResponse(static_cast<char*>(buffer) + done, wanted, &received);
+    }
     position_ += received;
     done += received;
     if (received > 0) continue;
