@@ -39,7 +39,8 @@ class FileServer {
     turn_ = 0;
   }
 
-  // Those since the last call, as "name@offset", or "name?@offset" with a query.
+  // Returns the requests that have come since the last call, each as "name@offset", or as
+  // "name?@offset" if it had a query.
   std::vector<std::string> TakeRequests() {
     const std::lock_guard hold(lock_);
     return std::exchange(requests_, {});

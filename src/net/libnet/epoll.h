@@ -48,8 +48,9 @@ int32_t kroNetEpollAbort(int32_t set, int32_t flags);
 
 namespace net {
 
-// The same wait up to a deadline, which moved time brings nearer. It may return 0 before that, and
-// an abort of the set only has this effect.
+// Waits for events of an epoll set until the deadline, which moved time brings nearer. Returns how
+// many it has written. It may also return 0 before the deadline, and does so when somebody aborts
+// the set.
 int32_t AwaitEvents(int32_t set, std::span<KroNetEpollEvent> events, platform::Deadline deadline);
 
 }  // namespace net

@@ -24,8 +24,9 @@ int32_t libnet_make_errno(int32_t result);
 // as it is.
 int32_t FromPlatform(int32_t result);
 
-// The same for what `call` gives. Memory that has run out is a failure like others: here is where
-// std::bad_alloc ends. For who is not inside one of the frames below.
+// Makes a platform call and returns its result as one of this layer. If memory runs out during the
+// call, that is the failure kNoMemory, and std::bad_alloc goes no further. Callers that are inside
+// one of the frames below don't need this.
 template <typename Call>
 int32_t AskPlatform(Call call) try {
   return FromPlatform(call());
