@@ -1,4 +1,4 @@
-// A heap as the standard containers want it.
+// Lets the standard containers take their memory from a heap of ours.
 //
 //   struct Heap {
 //     static void* malloc(size_t size);  // null without room
@@ -6,7 +6,8 @@
 //   };
 //   std::vector<int, base::Allocator<int, Heap>> numbers;
 //
-// A heap that is chosen at run time has data members, and is given to the container.
+// If the heap is only chosen at run time, `Heap` has data members that say which one it is. The
+// container is then constructed with an Allocator that holds it.
 #pragma once
 
 #include <cstddef>
@@ -16,8 +17,8 @@
 
 namespace base {
 
-// Throws std::bad_alloc, also for sizes that no heap has. It names no max_size, because containers
-// answer that one with std::length_error.
+// An allocation that finds no room throws std::bad_alloc, even if no heap could ever be that large.
+// That is why there is no member max_size: containers throw std::length_error for what exceeds it.
 template <typename T, typename Heap>
 struct Allocator {
   using value_type = T;

@@ -1,4 +1,4 @@
-// For the first line of a public call.
+// The check of its pointers with which a public function begins.
 #pragma once
 
 namespace base {

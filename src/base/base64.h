@@ -1,5 +1,6 @@
-// Bytes as text and back, in the alphabet of RFC 4648 with "=" padding and no line breaks. No zero
-// byte is written. Whether there was room, the writer tells.
+// Base64: bytes as text, and back. The alphabet is that of RFC 4648, with "=" as padding and
+// without line breaks. No terminating zero is written. If the output has no room for everything,
+// the writer's ok() says so.
 #pragma once
 
 #include <cstddef>
@@ -13,14 +14,15 @@ namespace base {
 
 constexpr size_t Base64Length(size_t bytes) { return (bytes + 2) / 3 * 4; }
 
-// 0 to 63; -1 for what is not of the alphabet, "=" too.
+// Returns 0 to 63, or -1 for a character that isn't in the alphabet. "=" isn't in it either.
 int Base64DigitValue(char digit);
 
 void WriteBase64(ByteWriter& out, std::span<const uint8_t> bytes);
 
-// Decodes whole groups of four, up to the first that is padded; `out` may begin where `text` does.
-// False if that is not all of `text`, or there was a foreign character: it spoils the bytes that it
-// reaches, and decoding goes on.
+// Decodes `text` in groups of four characters and stops after the first padded group. Returns false
+// if characters are left over, or if one of them isn't in the alphabet: decoding goes on after such
+// a character, but the bytes that it belongs to are wrong. `out` may write over `text`, beginning
+// where `text` begins.
 bool WriteBase64Decoded(ByteWriter& out, std::string_view text);
 
 }  // namespace base

@@ -1,7 +1,7 @@
-// Reads numbers and blocks from bytes that came from outside: packets, files, answers.
+// Reads numbers and blocks from bytes that came from outside: packets, files, responses.
 //
-// A read past the end gives zeros and is remembered, so a parser reads a whole record in one go
-// and asks ok() once. Nothing is ever read outside the given bytes.
+// A read past the end gives zeros, and ok() is false from then on. So a parser reads a whole record
+// in one go and asks ok() once. Nothing is ever read outside the given bytes.
 #pragma once
 
 #include <concepts>
@@ -15,6 +15,7 @@ class ByteReader {
  public:
   explicit ByteReader(std::span<const uint8_t> bytes) : rest_(bytes) {}
 
+  // Reads a number that begins with its most significant byte.
   template <std::unsigned_integral T>
   T Big() {
     T value = 0;
@@ -22,6 +23,7 @@ class ByteReader {
     return value;
   }
 
+  // Reads a number that begins with its least significant byte.
   template <std::unsigned_integral T>
   T Little() {
     T value = 0;
@@ -33,7 +35,7 @@ class ByteReader {
     return value;
   }
 
-  // The next `size` bytes, or none if fewer are left.
+  // Returns the next `size` bytes, or none if fewer are left.
   std::span<const uint8_t> Block(size_t size);
 
   size_t left() const { return rest_.size(); }

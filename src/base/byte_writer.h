@@ -1,8 +1,11 @@
 // Writes numbers, blocks and texts into a buffer: the mirror of ByteReader.
 //
-// What doesn't fit is left out with all that follows, and that is remembered, so a writer puts a
-// whole record in one go and asks ok() once. Nothing is ever written outside the buffer. size()
-// counts on, so one function first measures a record, without a buffer, and then writes it.
+// If something doesn't fit, neither that nor anything after it is written, and ok() is false from
+// then on. So the caller writes a whole record in one go and asks ok() once. Nothing is ever
+// written outside the buffer.
+//
+// size() also counts what didn't fit. So the function that writes a record can measure it too: with
+// a ByteWriter that has no buffer.
 #pragma once
 
 #include <algorithm>
@@ -25,13 +28,15 @@ class ByteWriter {
   explicit ByteWriter(std::span<uint8_t> buffer) : buffer_(buffer) {}
   explicit ByteWriter(std::span<char> buffer) : buffer_(AsWritableBytes(buffer)) {}
 
-  // The width is always spelt out: Big<uint16_t>(port).
+  // Writes a number, beginning with its most significant byte. Every caller spells out the width:
+  // Big<uint16_t>(port).
   template <std::unsigned_integral T>
   void Big(std::type_identity_t<T> value) {
     size_t shift = 8 * sizeof(T);
     for (uint8_t& byte : Take(sizeof(T))) byte = static_cast<uint8_t>(value >> (shift -= 8));
   }
 
+  // Writes a number, beginning with its least significant byte. Every caller spells out the width.
   template <std::unsigned_integral T>
   void Little(std::type_identity_t<T> value) {
     uint64_t rest = value;
@@ -47,7 +52,7 @@ class ByteWriter {
   }
   void Zeros(size_t count) { std::ranges::fill(Take(count), 0); }
 
-  // One after the other, without a zero byte.
+  // Writes the texts one after the other, without a terminating zero.
   void Text(const std::convertible_to<std::string_view> auto&... texts) {
     (Block(AsBytes(texts)), ...);
   }
@@ -56,10 +61,11 @@ class ByteWriter {
     Text(std::string_view(digits, std::to_chars(digits, std::end(digits), number).ptr));
   }
 
-  // Of all that was put, whether it had room or not.
+  // Returns how many bytes were to be written so far, including those that didn't fit.
   size_t size() const { return size_; }
+  // Returns whether everything has fitted so far.
   bool ok() const { return size_ <= buffer_.size(); }
-  // Empty unless ok().
+  // Returns what has been written, or nothing if something didn't fit.
   std::span<uint8_t> written() const { return buffer_.first(ok() ? size_ : 0); }
 
  private:
@@ -72,8 +78,8 @@ class ByteWriter {
   size_t size_ = 0;
 };
 
-// Makes the string or vector `out` what `write(ByteWriter&)` puts, in one allocation. `write` runs
-// twice.
+// Replaces the contents of the string or vector `out` with what `write(ByteWriter&)` writes.
+// `write` runs twice: first to measure, so that one allocation is enough.
 void WriteAll(auto& out, const auto& write) {
   ByteWriter measure;
   write(measure);

@@ -1,4 +1,4 @@
-// The same memory, seen as text or as bytes.
+// Views of text as bytes and of bytes as text. Nothing is copied.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ inline std::span<const uint8_t> AsBytes(std::string_view text) {
   return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
-// For filling a string or a text field.
+// Lets code that writes bytes fill a string or a text field.
 inline std::span<uint8_t> AsWritableBytes(std::span<char> text) {
   return {reinterpret_cast<uint8_t*>(text.data()), text.size()};
 }

@@ -1,4 +1,4 @@
-// Owns a descriptor of the host and closes it.
+// Owns a file descriptor and closes it in the end.
 #pragma once
 
 #include <unistd.h>
@@ -10,7 +10,7 @@ namespace base {
 class Descriptor {
  public:
   Descriptor() = default;
-  // Takes what an opening call returned; a failure leaves it empty.
+  // Takes the result of open() or of a similar call. After a failure the object is empty.
   explicit Descriptor(int descriptor) : descriptor_(descriptor) {}
   Descriptor(Descriptor&& other) noexcept : descriptor_(other.Release()) {}
   Descriptor& operator=(Descriptor&& other) noexcept {
@@ -23,7 +23,7 @@ class Descriptor {
 
   explicit operator bool() const { return descriptor_ >= 0; }
   int get() const { return descriptor_; }
-  // Leaves the closing to the caller.
+  // Returns the descriptor and leaves it to the caller to close it.
   int Release() { return std::exchange(descriptor_, -1); }
 
  private:

@@ -15,14 +15,15 @@ enum class HexCase { kLower, kUpper };
 void WriteHex(ByteWriter& out, std::span<const uint8_t> bytes, HexCase letters = HexCase::kLower);
 std::string ToHex(std::span<const uint8_t> bytes, HexCase letters = HexCase::kLower);
 
-// Of either case; -1 for what is no digit.
+// Returns the value of a digit in upper or lower case, or -1 for any other character.
 constexpr int HexDigitValue(char digit) {
   if (digit >= '0' && digit <= '9') return digit - '0';
   const int lower = digit | 0x20;
   return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
-// False unless `text` is exactly two digits for each of `bytes`, which may then be half written.
+// Fills `bytes` from `text`. Returns false if `text` isn't exactly two digits for each byte; some
+// of the bytes may then have been written.
 bool FromHex(std::string_view text, std::span<uint8_t> bytes);
 
 }  // namespace base

@@ -12,30 +12,33 @@
 
 namespace base {
 
-// For a lock's constructor. The thread sanitizer knows a lock by its address and does not see our
-// heaps free memory, so it would hold a new lock to the order of an earlier one in its place.
+// The constructor of every lock calls this. The thread sanitizer knows a lock by its address, and
+// doesn't notice when our heaps free memory. Without this call it would take a new lock for the one
+// that lay at the same address before, and complain that the order of locks has changed.
 constexpr void AnnounceNewLock([[maybe_unused]] void* lock) {
 #ifdef __SANITIZE_THREAD__
   if (!std::is_constant_evaluated()) __tsan_mutex_destroy(lock, 0);
 #endif
 }
 
-// Needs no initialiser at run time, so a static one is usable before `main`.
+// An ordinary lock. A static one is usable before `main`, since it is initialised at compile time.
 class CAPABILITY("mutex") Mutex {
  public:
   constexpr Mutex() { AnnounceNewLock(&mutex_); }
   void Lock() ACQUIRE() { mutex_.lock(); }
   void Unlock() RELEASE() { mutex_.unlock(); }
 
-  // For std::condition_variable_any, which gives the lock back while it waits.
+  // Does what Lock does. std::condition_variable_any calls it by this name after a wait.
   void lock() ACQUIRE() { mutex_.lock(); }
+  // Does what Unlock does. std::condition_variable_any calls it by this name before a wait.
   void unlock() RELEASE() { mutex_.unlock(); }
 
  private:
   std::mutex mutex_;
 };
 
-// Its holder may take it again, and gives it back as often. Like Mutex, usable before `main`.
+// A lock that its holder may take again. It is free when it has been unlocked as often as it was
+// locked. A static one is usable before `main`.
 class CAPABILITY("mutex") RecursiveMutex {
  public:
   constexpr RecursiveMutex() { AnnounceNewLock(&mutex_); }
@@ -46,7 +49,7 @@ class CAPABILITY("mutex") RecursiveMutex {
   std::recursive_mutex mutex_;
 };
 
-// Holds `mutex` from here to the end of the scope. Any class with Lock and Unlock will do.
+// Holds `mutex` from here to the end of the scope. `M` is any class that has Lock and Unlock.
 template <typename M>
 class SCOPED_CAPABILITY Lock {
  public:
@@ -59,13 +62,14 @@ class SCOPED_CAPABILITY Lock {
   M& mutex_;
 };
 
-// Gives a held `mutex` back from here to the end of the scope, for a wait. What it guards may have
-// changed afterwards.
+// Releases `mutex`, which the caller holds, from here to the end of the scope. Threads do that
+// while they wait for something. Whatever the mutex guards may have changed afterwards.
 template <typename M>
 class SCOPED_CAPABILITY Unlock {
  public:
   explicit Unlock(M& mutex) RELEASE(mutex) : mutex_(mutex) { mutex_.Unlock(); }
-  ~Unlock() RELEASE() NO_THREAD_SAFETY_ANALYSIS { mutex_.Lock(); }  // the check's idiom for this
+  // For clang, RELEASE undoes here what the constructor did: the caller holds the mutex again.
+  ~Unlock() RELEASE() NO_THREAD_SAFETY_ANALYSIS { mutex_.Lock(); }
   Unlock(const Unlock&) = delete;
   Unlock& operator=(const Unlock&) = delete;
 

@@ -1,5 +1,6 @@
-// Whole numbers out of texts that came from outside: digits, with "-" before them for a signed
-// type. No white space, no "+", no "0x". Nothing for a number that the type can't hold.
+// Reads whole numbers from texts that came from outside. A number consists of digits, and may begin
+// with "-" if its type is signed. White space, "+" and "0x" are not accepted, nor is a number that
+// doesn't fit its type.
 #pragma once
 
 #include <charconv>
@@ -9,7 +10,8 @@
 
 namespace base {
 
-// Takes the number off the front of `text`, which stays as it is if there is none.
+// Returns the number that `text` begins with, and removes it from `text`. Returns nothing and
+// leaves `text` as it is if there is no number.
 template <std::integral T>
 std::optional<T> TakeNumber(std::string_view* text, int radix = 10) {
   T value;
@@ -20,7 +22,7 @@ std::optional<T> TakeNumber(std::string_view* text, int radix = 10) {
   return value;
 }
 
-// All of `text` is the number.
+// Returns the number that `text` consists of, or nothing if `text` is anything else.
 template <std::integral T>
 std::optional<T> ParseNumber(std::string_view text, int radix = 10) {
   const std::optional<T> value = TakeNumber<T>(&text, radix);

@@ -1,4 +1,4 @@
-// Percent-encoding (RFC 3986), for what goes into an address or a form.
+// Percent-encoding (RFC 3986), for texts that become a part of a URL or of a form.
 #pragma once
 
 #include <string_view>
@@ -7,16 +7,17 @@
 
 namespace base {
 
-// Letters, digits and "-._~".
+// Returns whether `c` is one of the characters that never need encoding: letters, digits, "-._~".
 constexpr bool IsUnreserved(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
          c == '.' || c == '_' || c == '~';
 }
 
-// Every byte that is not to be kept becomes "%" and two upper-case digits.
+// Writes `text`. Every byte for which `keep` returns false becomes "%" and two upper-case digits.
 void WritePercentEncoded(ByteWriter& out, std::string_view text, bool (*keep)(char) = IsUnreserved);
 
-// False at a "%" without two digits. "+" stays.
+// Decodes `text` up to the first "%" that has no two hexadecimal digits behind it. Returns false if
+// there is one. A "+" stays a "+".
 bool WritePercentDecoded(ByteWriter& out, std::string_view text);
 
 }  // namespace base

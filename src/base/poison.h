@@ -1,4 +1,4 @@
-// For allocators of our own: tells the address sanitizer which of their memory is not handed out.
+// Lets our own allocators tell the address sanitizer which memory they haven't handed out.
 #pragma once
 
 #if defined(__clang__)

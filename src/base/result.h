@@ -5,7 +5,7 @@
 
 namespace base {
 
-// Failures are written as they stand in logs, in hexadecimal: ErrorCode(0x80b50002).
+// Makes a result of an error as logs show it, in hexadecimal: ErrorCode(0x80b50002).
 constexpr int32_t ErrorCode(uint32_t code) { return static_cast<int32_t>(code); }
 
 }  // namespace base

@@ -1,4 +1,4 @@
-// Does something at the end of the scope, whichever way it is left.
+// Runs an action at the end of the scope, even if the scope is left by a return or an exception.
 #pragma once
 
 #include <utility>
@@ -15,7 +15,7 @@ class [[nodiscard]] ScopeExit {
   ScopeExit(const ScopeExit&) = delete;
   ScopeExit& operator=(const ScopeExit&) = delete;
 
-  // For an undo that isn't needed after all.
+  // Cancels the action, for example because there is nothing to undo after all.
   void Dismiss() { armed_ = false; }
 
  private:

@@ -1,4 +1,4 @@
-// A lock that many hold at the same time to read, and one alone to change.
+// A lock for data that many threads read at the same time, while only one may change them.
 #pragma once
 
 #include <pthread.h>
@@ -8,8 +8,9 @@
 
 namespace base {
 
-// base::Lock (mutex.h) holds it alone, SharedLock together with others. Who waits to change goes
-// before new readers, so readers never starve a change; nobody may take it twice.
+// A writer takes it with base::Lock (mutex.h), a reader with SharedLock. While a writer waits, new
+// readers wait too, so writers always get their turn. A thread that holds the lock must not take it
+// again, not even to read: it could wait for a writer that waits for it.
 class CAPABILITY("mutex") SharedMutex {
  public:
   constexpr SharedMutex() { AnnounceNewLock(&lock_); }
@@ -25,6 +26,7 @@ class CAPABILITY("mutex") SharedMutex {
   pthread_rwlock_t lock_ = PTHREAD_RWLOCK_WRITER_NONRECURSIVE_INITIALIZER_NP;
 };
 
+// Holds `mutex` from here to the end of the scope, together with other readers.
 class SCOPED_CAPABILITY SharedLock {
  public:
   explicit SharedLock(SharedMutex& mutex) ACQUIRE_SHARED(mutex) : mutex_(mutex) {

@@ -1,5 +1,5 @@
-// Texts: in fields of a fixed size, as the system's records and interfaces have them; compared
-// without regard to case; without leading white space.
+// Small tools for texts. Some of them work on fields: arrays of a fixed size that hold a text, as
+// the system's records have them.
 #pragma once
 
 #include <span>
@@ -7,26 +7,29 @@
 
 namespace base {
 
-// Copies as much of `text` as fits with a zero byte after it, and fills the rest with zeros.
+// Copies as much of `text` as fits into `field` and fills the rest with zeros. At least one zero
+// always follows the text.
 void CopyTerminated(std::span<char> field, std::string_view text);
 
-// Copies as much of `text` as fits and fills the rest with zeros. A text that fills the field is
-// not terminated.
+// Copies as much of `text` as fits into `field` and fills the rest with zeros. No zero follows a
+// text that fills the whole field.
 void CopyPadded(std::span<char> field, std::string_view text);
 
-// The text in a field: up to its first zero byte, or the whole field.
+// Returns the text in a field. It ends before the first zero byte, or with the field.
 std::string_view FieldText(std::span<const char> field);
 
-// Only the letters of ASCII have a case, whatever the locale.
+// Compares two texts without regard to the case of ASCII letters. The locale doesn't matter.
 bool EqualIgnoringCase(std::string_view a, std::string_view b);
+// Returns whether `text` begins with `start`, without regard to the case of ASCII letters.
 bool StartsWithIgnoringCase(std::string_view text, std::string_view start);
 
-// `text` from its first character on that is no white space.
+// Returns `text` without the white space at its beginning.
 std::string_view SkipWhiteSpace(std::string_view text);
-// The same at both ends.
+// Returns `text` without the white space at its beginning and at its end.
 std::string_view TrimWhiteSpace(std::string_view text);
 
-// Takes what stands before the first `separator`, or all, off `text`. The separator goes too.
+// Removes the part before the first `separator` from `text` and returns it. The separator is
+// removed too. Without a separator the part is all of `text`.
 std::string_view TakeUntil(std::string_view* text, char separator);
 
 }  // namespace base

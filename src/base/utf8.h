@@ -1,4 +1,4 @@
-// UTF-8, in the long form too that goes beyond what Unicode has assigned.
+// UTF-8, including its old long form for numbers that are larger than any of Unicode's.
 #pragma once
 
 #include <cstddef>
@@ -6,7 +6,8 @@
 
 namespace base {
 
-// Writes a character of 1 to 6 bytes and returns how many; 0 for a code point over 0x7FFFFFFF.
+// Writes a character to `out` and returns its size: 1 to 6 bytes. Returns 0 and writes nothing for
+// a code point over 0x7FFFFFFF.
 size_t EncodeUtf8(uint32_t code_point, char* out);
 
 }  // namespace base
