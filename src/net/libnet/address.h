@@ -6,10 +6,11 @@
 
 #include "platform/net/socket.h"
 
-// In network order.
+// An IPv4 address in network byte order.
 using KroNetInAddr = uint32_t;
-// IPv4 is the only family.
+// An IPv4 address with a port.
 using KroNetSockaddrIn = platform::SocketAddress;
+// An address of any family. IPv4 is the only one here.
 using KroNetSockaddr = KroNetSockaddrIn;
 
 struct KroNetEtherAddr {
@@ -22,16 +23,22 @@ constexpr int32_t KRO_NET_AF_INET = platform::kInternet;
 constexpr uint32_t KRO_NET_INET_ADDRSTRLEN = 16;
 constexpr uint32_t KRO_NET_ETHER_ADDRSTRLEN = 18;
 
-// Returns `text`, or null with the error number in the thread's cell.
+// Writes an IPv4 address as text, such as "10.0.0.1". Returns `text`; after a failure it returns
+// null, and the error number is in the thread's cell (kroNetErrnoLoc).
 const char* kroNetInetNtop(int32_t family, const void* address, char* text, uint32_t size);
 
-// 1 if the text is an address, else 0. The strict form takes four decimal numbers; the lenient one
-// also fewer, and octal and hexadecimal ones. White space ends the text. `address` may be null.
+// Reads an IPv4 address that is written as four decimal numbers. Returns 1, or 0 if the text is no
+// such address. White space ends the text. `address` may be null.
 int32_t kroNetInetPton(int32_t family, const char* text, void* address);
+// Reads an IPv4 address like kroNetInetPton, but also accepts octal and hexadecimal numbers, and
+// fewer than four of them: the last one then fills the bytes that are left.
 int32_t kroNetInetPtonEx(int32_t family, const char* text, void* address);
 
-// "02:00:00:00:00:01". Only these two need the layer started.
+// Reads a hardware address such as "02:00:00:00:00:01". Only the length of the text is checked.
+// Needs the socket layer started.
 int32_t kroNetEtherStrton(const char* text, KroNetEtherAddr* address);
+// Writes a hardware address as text. `size` is at least KRO_NET_ETHER_ADDRSTRLEN. Needs the socket
+// layer started.
 int32_t kroNetEtherNtostr(const KroNetEtherAddr* address, char* text, uint32_t size);
 
 static_assert(std::endian::native == std::endian::little);

@@ -1,5 +1,5 @@
-// What the public calls of the socket layer share: the test that it is started, the library lock,
-// and the way a failure is reported. For the files under src/net only.
+// What the public calls of the socket layer share: the check that the layer is started, the library
+// lock, and the way a failure is reported. Only files under src/net use it.
 #pragma once
 
 #include <atomic>
@@ -11,17 +11,20 @@
 
 namespace net {
 
+// True once kroNetInit has succeeded.
 extern std::atomic<bool> g_libnet_is_ok;
 
-// Guards resolvers, the DNS cache and servers, event callbacks and the table of pools. Sockets and
-// epoll sets do without it. Whoever waits while holding it gives it back with base::Unlock.
+// Guards resolvers, the DNS cache, the DNS servers, event callbacks and the table of pools. Sockets
+// and epoll sets don't need it. No thread keeps it while it waits: it is given back with
+// base::Unlock.
 extern base::RecursiveMutex library_lock;
 
-// Notes a failure in the calling thread's cell, and returns `result`.
+// Stores the error number of a failed `result` in the calling thread's cell (kroNetErrnoLoc), and
+// returns `result`.
 int32_t libnet_make_errno(int32_t result);
 
-// A platform call's result as one of this layer. A driver's own code, or one of this layer, passes
-// as it is.
+// Translates the result of a platform call, which is a negative error number, into a code of
+// net_error.h. A code that a driver or this layer has chosen itself stays as it is.
 int32_t FromPlatform(int32_t result);
 
 // Makes a platform call and returns its result as one of this layer. If memory runs out during the
@@ -34,8 +37,9 @@ int32_t AskPlatform(Call call) try {
   return kNoMemory;
 }
 
-// The frame of a public call: runs `work` if the layer is started, and notes its failure. That may
-// be a result of this layer or of the platform.
+// The frame of a public call. Runs `work` if the layer is started, and returns its result, or
+// kNotStarted. `work` may return a result of the platform or of this layer. A failure is also
+// stored for kroNetErrnoLoc.
 template <typename Work>
 int32_t Guarded(Work work) {
   const bool started = g_libnet_is_ok.load(std::memory_order_acquire);
@@ -43,7 +47,8 @@ int32_t Guarded(Work work) {
   return result >= 0 ? result : libnet_make_errno(result);
 }
 
-// The same under the library lock. Mark a lambda that needs it: [&]() REQUIRES(library_lock) {...}.
+// The frame of a public call that needs the library lock: like Guarded, but `work` runs with the
+// lock held. For the compiler's lock analysis, mark the lambda: [&]() REQUIRES(library_lock) {...}.
 template <typename Work>
 int32_t Locked(Work work) {
   return Guarded([&work] {

@@ -19,10 +19,11 @@ enum KroNetInterface : int32_t {
 };
 constexpr int32_t KRO_NET_IF_COUNT = 10;
 
-// "" and error number 22 for what is no name index.
+// Returns the interface's name, such as "eth0". For a number that is no name index it returns "",
+// and the error number is 22 (kroNetErrnoLoc).
 const char* kroNetGetIfName(int32_t interface);
 
-// The kernel's index; net::kNotPresent if the interface isn't there.
+// Returns the index that the kernel has given the interface, or net::kNotPresent if it isn't there.
 int32_t kroNetGetNameToIndex(int32_t interface);
 
 namespace net {

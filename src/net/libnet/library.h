@@ -4,13 +4,15 @@
 
 #include <cstdint>
 
-// Before it, nearly every call of this folder gives net::kNotStarted. Any thread may call it, any
-// number of times; the first call counts. Needs a device (platform/device.h): it takes the first
-// name server of "/etc/resolv.conf".
+// Starts the socket layer. Until then nearly every call of this folder returns net::kNotStarted.
+// Any thread may call it at any time; after the first success further calls do nothing.
+//
+// The first name server of "/etc/resolv.conf" becomes the system's DNS server, so a device must be
+// there (platform/device.h).
 int32_t kroNetInit();
-// Does nothing: once started, the layer stays.
+// Does nothing: once started, the layer stays so until the process ends.
 int32_t kroNetTerm();
 
-// The calling thread's cell for the error number of its last failed call; 205 after a code of
-// another library.
+// Returns the calling thread's cell for error numbers. It holds the number of the last call that
+// failed on this thread, or 205 if that call returned another library's code.
 int32_t* kroNetErrnoLoc();

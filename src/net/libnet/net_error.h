@@ -20,7 +20,7 @@ constexpr int32_t kExists = ResultOfError(platform::kExists);
 constexpr int32_t kInvalid = ResultOfError(platform::kInvalid);
 constexpr int32_t kTooManyPools = ResultOfError(23);
 constexpr int32_t kNoSpace = ResultOfError(platform::kNoSpace);
-// Also the end of a socket's time-out.
+// Nothing can be sent or received at once, or a socket's time-out is over.
 constexpr int32_t kWouldBlock = ResultOfError(platform::kWouldBlock);
 constexpr int32_t kInProgress = ResultOfError(platform::kInProgress);
 constexpr int32_t kAlready = ResultOfError(platform::kAlready);
@@ -32,7 +32,7 @@ constexpr int32_t kConnectionRefused = ResultOfError(platform::kConnectionRefuse
 constexpr int32_t kNameTooLong = ResultOfError(platform::kNameTooLong);
 constexpr int32_t kPoolInUse = ResultOfError(platform::kNotEmpty);
 
-// The interface isn't there; an event callback has no event.
+// The interface isn't there, or an event callback has no event.
 constexpr int32_t kNotPresent = ResultOfError(164);
 constexpr int32_t kNotStarted = ResultOfError(200);
 constexpr int32_t kPoolExhausted = ResultOfError(201);

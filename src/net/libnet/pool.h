@@ -13,14 +13,16 @@
 #include "base/mutex.h"
 #include "net/libnet/guard.h"
 
-// Returns an id from 3000 to 3031. `size` is at least 4096, `name` has at most 31 characters and
-// `flags` is 0.
+// Makes a named pool and returns its id, from 3000 to 3031. `size` is at least 4096 bytes, `name`
+// has at most 31 characters, and `flags` is 0.
 int32_t kroNetPoolCreate(const char* name, int32_t size, int32_t flags);
-// net::kPoolInUse while a block of it is allocated.
+// Frees a named pool. Returns net::kPoolInUse while anything in it is still allocated.
 int32_t kroNetPoolDestroy(int32_t id);
 
-// From the main pool; null when it has no room. Flag 2 fills the block with zeros.
+// Allocates from the main pool. Returns null if that has no room. With 2 in `flags` the memory is
+// filled with zeros.
 void* kroNetMemoryAllocate(int32_t size, int32_t flags);
+// Gives memory back to the main pool. `memory` may be null.
 void kroNetMemoryFree(void* memory);
 
 namespace net {
@@ -29,18 +31,23 @@ constexpr int32_t kFirstPoolId = 3000;
 constexpr int32_t kMostPools = 32;
 constexpr int32_t kZeroFilled = 2;
 
-// First fit by address over one block. An allocation costs its size, rounded up to 8, and 16 bytes;
-// it is aligned to 8. Safe from any thread. As a memory resource it throws std::bad_alloc.
+// A pool of memory over one block of bytes. An allocation takes the first gap that is large enough,
+// and costs its size, rounded up to 8, and 16 bytes more. Addresses are multiples of 8. Safe from
+// any thread.
+//
+// As a std::pmr::memory_resource it throws std::bad_alloc when it has no room.
 class Pool final : public std::pmr::memory_resource {
  public:
-  // `arena` is aligned to 8 and outlives the pool.
+  // Manages the bytes of `arena`, whose address is a multiple of 8. The arena must outlive the
+  // pool.
   Pool(std::span<std::byte> arena, const char* name);
   Pool(const Pool&) = delete;
   Pool& operator=(const Pool&) = delete;
 
-  // Null without room, and for a size of 0 or less.
+  // Returns null if there is no room, or if `size` is 0 or less. `flags` may be kZeroFilled.
   void* Allocate(int32_t size, int32_t flags = 0) EXCLUDES(lock_);
-  // Null is allowed. What is freed is filled with 0xDD.
+  // Gives memory back. It is filled with 0xDD, so that a later use of it shows. `memory` may be
+  // null.
   void Free(void* memory) EXCLUDES(lock_);
 
   struct Usage {
@@ -54,7 +61,7 @@ class Pool final : public std::pmr::memory_resource {
  private:
   struct Block;
   Block& At(int32_t offset) const;
-  // Makes one of a free block and the next free one, if they touch.
+  // Merges a free block with the next free one, if nothing lies between them.
   void JoinWithNext(int32_t offset) REQUIRES(lock_);
 
   void* do_allocate(size_t size, size_t alignment) override;
@@ -68,12 +75,13 @@ class Pool final : public std::pmr::memory_resource {
   Usage usage_ GUARDED_BY(lock_);
 };
 
+// The socket layer's own pool of 32 KB.
 Pool& libnet_pool_get_main();
-// Null unless `id` is a named pool's. It stays while the lock is held or a block of it is
-// allocated.
+// Returns a named pool, or null if there is none with this id. The pool can't go away while the
+// caller holds the lock or has something allocated in it.
 Pool* libnet_pool_get(int32_t id) REQUIRES(library_lock);
 
-// Owners of what lives in a pool.
+// Destroys an object and gives its memory back to its pool.
 struct PoolDeleter {
   Pool* pool = nullptr;
 
@@ -83,10 +91,11 @@ struct PoolDeleter {
     pool->Free(object);
   }
 };
+// Owns an object that lives in a pool.
 template <typename T>
 using PoolPtr = std::unique_ptr<T, PoolDeleter>;
 
-// Null when the pool has no room.
+// Makes an object in a pool. Returns null if the pool has no room.
 template <typename T, typename... Arguments>
 PoolPtr<T> MakeInPool(Pool& pool, Arguments&&... arguments) {
   static_assert(alignof(T) <= 8);
@@ -95,7 +104,8 @@ PoolPtr<T> MakeInPool(Pool& pool, Arguments&&... arguments) {
   return {new (memory) T(std::forward<Arguments>(arguments)...), {&pool}};
 }
 
-// `count` plain records filled with zeros; null when the pool has no room, and for no records.
+// Makes an array of `count` plain records in a pool, filled with zeros. Returns null if the pool
+// has no room, or if `count` is 0.
 template <typename T>
 requires std::is_trivially_destructible_v<T> &&
     (alignof(T) <= 8) std::unique_ptr<T[], PoolDeleter> MakeArrayInPool(Pool& pool, size_t count) {

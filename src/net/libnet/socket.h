@@ -1,6 +1,6 @@
-// Named sockets. What the calls promise, and the numbers of types, flags and options, stand in
-// platform/net/socket.h; here they have the results of net_error.h. No call takes a lock of this
-// layer.
+// Sockets, each with a name for the diagnostics. platform/net/socket.h describes what each call
+// does and lists the numbers of types, flags and options; the calls here return codes of
+// net_error.h instead. None of them takes a lock of this layer.
 #pragma once
 
 #include <sys/uio.h>
@@ -12,7 +12,8 @@
 #include "net/libnet/net_error.h"
 #include "platform/net/socket.h"
 
-// At platform::kSocketLevel, read only: platform::kPendingError as a result code.
+// An option at platform::kSocketLevel that can only be read. It gives the same as
+// platform::kPendingError, but as a code of net_error.h.
 constexpr int32_t KRO_NET_SO_ERROR_EX = 0x1107;
 
 struct KroNetMsghdr {
@@ -20,7 +21,7 @@ struct KroNetMsghdr {
   uint32_t nameLength;
   const iovec* parts;
   int32_t partCount;
-  int32_t interfaceIndex;  // after a receive: see platform::kReportInterface
+  int32_t interfaceIndex;  // a receive fills it in, if platform::kReportInterface is set
 };
 
 using KroNetSockInfo = platform::SocketInfo;
@@ -28,8 +29,8 @@ constexpr int32_t KRO_NET_SOCKINFO_STATE_ESTABLISHED = 6;
 
 int32_t kroNetSocket(const char* name, int32_t family, int32_t type, int32_t protocol);
 int32_t kroNetSocketClose(int32_t socket);
-// Calls that wait for the socket right now end with net::kAborted; net::kNothingToAbort if none
-// does. The socket stays usable. `flags` make no difference.
+// Ends all calls that wait for the socket right now: they return net::kAborted. The socket stays
+// usable. Returns net::kNothingToAbort if no call was waiting. `flags` make no difference.
 int32_t kroNetSocketAbort(int32_t socket, int32_t flags);
 
 int32_t kroNetBind(int32_t socket, const KroNetSockaddr* address, uint32_t length);
@@ -54,26 +55,28 @@ int32_t kroNetSetsockopt(int32_t socket, int32_t level, int32_t option, const vo
 int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* value,
                          uint32_t* size);
 
-// Each takes an int32: non-blocking mode on or off; how many bytes can be received now.
+// For kroNetIoctl: switches non-blocking mode on or off. The argument is an int32_t.
 constexpr uint32_t KRO_NET_FIONBIO = 0x8004667e;
+// For kroNetIoctl: tells how many bytes can be received now. The argument is an int32_t.
 constexpr uint32_t KRO_NET_FIONREAD = 0x4004667f;
 int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument);
 
-// The record of one socket, or of all with -1; returns how many. Without records: how many there
-// are.
+// Fills in the record of one socket, or with -1 those of all sockets, and returns how many. With
+// null for `records` it returns how many sockets there are.
 int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count, int32_t flags);
 
 namespace net {
 
-// Only the wait of a send or a receive: 0 when that is worth another try.
+// Waits until the socket is ready to send or to receive, and transfers nothing. Returns 0 when a
+// send or receive is worth trying again.
 int32_t AwaitSocket(int32_t socket, platform::Transfer transfer);
 
-// Nearly every option is one 32-bit number.
+// Sets an option whose value is one 32-bit number, as nearly all are.
 inline int32_t SetOption(int32_t socket, int32_t level, int32_t option, int32_t value) {
   return kroNetSetsockopt(socket, level, option, &value, sizeof value);
 }
 
-// Owns a socket, an epoll set or another id that kroNetSocketClose closes.
+// Owns the id of a socket, an epoll set, or anything else that kroNetSocketClose closes.
 class Socket {
  public:
   Socket() = default;

@@ -1,4 +1,4 @@
-// Syncs: a word of signal bits that one thread sets and another waits for. One that begins with 1
+// Syncs: one thread sets signal bits, another waits for them. A sync that begins with the bits 1
 // serves as a lock. Results: net_error.h.
 #pragma once
 
@@ -13,12 +13,13 @@ class CAPABILITY("mutex") KroNetSync {
 
   // Adds bits and wakes one waiter.
   void Signal(int32_t bits) EXCLUDES(mutex_);
-  // Waits until there are bits, and takes them all. `timeout` is in microseconds, or null for no
-  // limit; when it is over it becomes -1, and the result 0.
+  // Waits until there are bits, takes all of them, and returns them. `timeout` is in microseconds;
+  // null means no limit. When the time is over, `*timeout` becomes -1 and the result is 0.
   int32_t Wait(int32_t* timeout) EXCLUDES(mutex_);
+  // Replaces the bits, and wakes nobody.
   void Reset(int32_t bits) EXCLUDES(mutex_);
 
-  // For base::Lock. Not recursive.
+  // Takes the sync as a lock, for base::Lock. A thread that has it must not take it again.
   void Lock() ACQUIRE() { Wait(nullptr); }
   void Unlock() RELEASE() { Signal(1); }
 
@@ -28,11 +29,11 @@ class CAPABILITY("mutex") KroNetSync {
   int32_t bits_ GUARDED_BY(mutex_);
 };
 
-// The name is not kept.
+// Gives a sync its first bits. `name` is ignored.
 int32_t kroNetSyncCreate(KroNetSync* sync, int32_t bits, const char* name);
 int32_t kroNetSyncDestroy(KroNetSync* sync);
 int32_t kroNetSyncWait(KroNetSync* sync, int32_t* timeout);
 int32_t kroNetSyncSignal(KroNetSync* sync, int32_t bits);
 
-// The lock of the DHCP client for 0, of the DHCP server for 1; else null.
+// Returns the lock of the DHCP client for 0, that of the DHCP server for 1, and null for all else.
 KroNetSync* kroNetSyncGet(int32_t which);

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-// The caller's, for as long as the thread runs.
+// What a new thread runs. The caller keeps this record until the thread has ended.
 struct KroNetThreadParam {
   void (*entry)(void* argument);
   void* argument;

@@ -6,15 +6,16 @@
 #include "net/libnet/address.h"
 
 struct KroNetArpInfo {
-  KroNetInAddr address;             // in
-  KroNetEtherAddr hardwareAddress;  // out
+  KroNetInAddr address;             // the caller asks about this one
+  KroNetEtherAddr hardwareAddress;  // the answer
 };
 
 enum KroNetArpFlag : int32_t {
-  KRO_NET_ARP_NO_PING = 0x1,
-  KRO_NET_ARP_NO_WAIT = 0x2,  // the ping only helps a later call
+  KRO_NET_ARP_NO_PING = 0x1,  // only looks at what the kernel knows already
+  KRO_NET_ARP_NO_WAIT = 0x2,  // sends the ping, but leaves its result to a later call
 };
 
-// More than 0 if the address is known, else net::kNoEntry. An unknown one is pinged first, which
-// can take three seconds.
+// Finds the hardware address of a neighbour. If the kernel doesn't know it, the neighbour is pinged
+// first, which can take three seconds. Returns more than 0 if the address is found, else
+// net::kNoEntry. `flags` are KroNetArpFlags.
 int32_t kroNetGetArpInfo(KroNetArpInfo* entry, int32_t flags);

@@ -1,10 +1,12 @@
-// The settings of the kernel's traffic shaper. `flags` is always 0. Results:
+// The settings of the kernel's traffic shaper. They are stored and given back, but have no effect
+// on the traffic (platform/net/network_control.h). `flags` is always 0. Results:
 // net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>
 
-// How a bad line is imitated. Times are in milliseconds; an upper limit of 0 is none.
+// Describes a bad line that is to be imitated. Times are in milliseconds. An upper limit of 0 means
+// that there is no limit.
 struct KroNetEmulationData {
   uint16_t dropPercent;
   uint16_t dropTimes[2];
@@ -22,8 +24,9 @@ struct KroNetEmulationData {
   uint8_t reserved[32];
 };
 
-// The first 16 policies are a process's; the others belong to all, as process 0.
+// How many policies each process has of its own. They have the numbers 0 to 15.
 constexpr uint32_t KRO_NET_PROCESS_POLICY_COUNT = 16;
+// How many policies there are with the shared ones, which follow and count as those of process 0.
 constexpr uint32_t KRO_NET_POLICY_COUNT = 20;
 constexpr uint32_t KRO_NET_POLICY_FLAG_SHARED = 0x100;
 constexpr uint32_t KRO_NET_POLICY_STATE_IN_FORCE = 0x1;
@@ -41,7 +44,7 @@ struct KroNetBandwidthPolicy {
 static_assert(sizeof(KroNetBandwidthPolicy) == 160);
 
 int32_t kroNetBandwidthControlSetPolicy(const KroNetBandwidthPolicy* policy, int32_t flags);
-// The caller fills in `number` and `process`.
+// Gives a policy. The caller fills in `number` and `process` to say which one.
 int32_t kroNetBandwidthControlGetPolicy(KroNetBandwidthPolicy* policy, int32_t flags);
 
 struct KroNetBandwidthParam {
@@ -53,15 +56,18 @@ struct KroNetBandwidthParam {
 int32_t kroNetBandwidthControlSetDefaultParam(const KroNetBandwidthParam* parameters,
                                               int32_t flags);
 int32_t kroNetBandwidthControlGetDefaultParam(KroNetBandwidthParam* parameters, int32_t flags);
-// `interface` is a name index; net::kInvalid if it isn't there.
+// Stores the parameters of one interface. `interface` is a name index; the result is net::kInvalid
+// if that interface isn't there.
 int32_t kroNetBandwidthControlSetIfParam(int32_t interface, const KroNetBandwidthParam* parameters,
                                          int32_t flags);
+// Gives the parameters of one interface. `interface` is a name index; the result is net::kInvalid
+// if that interface isn't there.
 int32_t kroNetBandwidthControlGetIfParam(int32_t interface, KroNetBandwidthParam* parameters,
                                          int32_t flags);
 
 namespace net {
 
-// The processes that have policies.
+// The processes that have policies of their own.
 struct ProcessList {
   uint32_t ids[32];
   uint32_t marked;

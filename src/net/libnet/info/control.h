@@ -1,5 +1,4 @@
-// The commands of platform/net/network_control.h, and the memory figures. Results:
-// net/libnet/net_error.h.
+// Commands to the kernel's network, and how much memory is free. Results: net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>
@@ -7,17 +6,18 @@
 #include "net/libnet/guard.h"
 #include "platform/net/network_control.h"
 
-// The interface is named by its name index, with `kernel_index` 0; or by the kernel's index, with
-// `interface` -1.
+// Gives the kernel a command (platform/net/network_control.h) about one interface, with the record
+// that belongs to it. The interface is named by its name index, and `kernel_index` is 0; or by the
+// kernel's index, and `interface` is -1.
 int32_t kroNetControl(int32_t interface, int32_t kernel_index, uint32_t command, void* data,
                       uint32_t size);
 
-// Bytes that are free, and the least that have been.
+// How many bytes of memory are free now ("Size"), and how few have ever been free ("Min").
 struct KroNetStatisticsInfo {
   int32_t kernelFreeSize;
   int32_t kernelFreeMin;
   int32_t reserved[2];
-  int32_t libnetFreeSize;  // of the main pool
+  int32_t libnetFreeSize;  // in the main pool (pool.h)
   int32_t libnetFreeMin;
 };
 
@@ -25,7 +25,8 @@ int32_t kroNetGetStatisticsInfo(KroNetStatisticsInfo* info, int32_t flags);
 
 namespace net {
 
-// A command with its record. `kernel_index` is -1 for one that concerns no interface.
+// Gives the kernel a command with the record that belongs to it. `kernel_index` is the interface's,
+// or -1 for a command that concerns no interface.
 template <typename Record>
 int32_t libnet_syscall_control(int32_t kernel_index, platform::NetworkCommand command,
                                Record* record) {

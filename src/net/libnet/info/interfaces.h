@@ -11,12 +11,17 @@
 using KroNetIfRecord = platform::InterfaceRecord;
 using KroNetIfaddr = platform::InterfaceAddress;
 
-// Of one interface: 1 if it is there, else 0; it takes one record, or none and a `count` of 0.
-// With KRO_NET_IF_ALL: how many records it has filled in; without records, how many there are.
+// Reads the records of interfaces.
+//
+// For one interface, `records` has room for one record and `count` is 1. Returns 1, or 0 if the
+// interface isn't there. With null and 0 instead the call only tells whether it is there.
+//
+// With KRO_NET_IF_ALL the call fills in up to `count` records and returns how many. With null for
+// `records` it returns how many interfaces there are.
 int32_t kroNetGetIfList(int32_t interface, KroNetIfRecord* records, int32_t count);
 
-// The name indexes of the interfaces that are there, in the kernel's order; returns how many. "lo0"
-// and "pppoe0" count with `which` 1, but not with 0.
+// Lists the name indexes of the interfaces that are there, in the kernel's order, and returns how
+// many. "lo0" and "pppoe0" are listed only if `which` is 1; otherwise it is 0.
 int32_t kroNetGetIfnameNumList(int32_t* interfaces, int32_t count, int32_t which);
 
 struct KroNetIfDelta {
@@ -25,9 +30,10 @@ struct KroNetIfDelta {
   uint32_t upSeconds;
 };
 
-// What the counters have gained since the last call for this interface, whoever made it. Zeros for
-// an interface that isn't there. `count` is 1.
+// Tells how much the counters have grown since the last call for this interface, whoever made that
+// call. Everything is 0 for an interface that isn't there. `count` is 1.
 int32_t kroNetGetIfListOnce(int32_t interface, KroNetIfDelta* delta, int32_t count);
 
-// That of "eth0"; net::kNotPresent without it.
+// Gives the hardware address of "eth0", by which the console is known; net::kNotPresent if that
+// interface isn't there. `flags` is 0.
 int32_t kroNetGetMacAddress(KroNetEtherAddr* address, int32_t flags);

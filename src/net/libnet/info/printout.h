@@ -12,11 +12,13 @@
 
 namespace net {
 
-// Collects a table, so that it goes out in one piece and no other thread's line lands in it.
+// Collects the text of a table, so that it is printed in one piece and no other thread's line lands
+// in it.
 class Printout {
  public:
   [[gnu::format(printf, 2, 3)]] void Add(const char* format, ...);
-  // Begins a line that belongs to the one above.
+  // Begins a line that belongs to the one above it, with spaces. The caller adds the rest of the
+  // line.
   Printout& Indent();
 
   const std::string& text() const { return text_; }
@@ -28,14 +30,19 @@ class Printout {
 std::string AddressText(KroNetInAddr address);
 std::string AddressText(const KroNetEtherAddr& address);
 
-// The printers; `scratch` is where their records lie.
+// Prints the interfaces, the DNS servers and the free memory into `out`. The records that it reads
+// lie in `scratch` meanwhile.
 int32_t libnet_show_ifconfig(Pool& scratch, Printout& out) REQUIRES(library_lock);
+// Prints the routes and neighbours. The records that it reads lie in `scratch` meanwhile.
 int32_t libnet_show_route(Pool& scratch, Printout& out);
+// Prints the sockets. The records that it reads lie in `scratch` meanwhile.
 int32_t libnet_show_netstat(Pool& scratch, Printout& out);
+// Prints the traffic shaper's policies. The records that it reads lie in `scratch` meanwhile.
 int32_t libnet_show_policy(Pool& scratch, Printout& out);
 
-// One record of their tables.
+// Prints one interface, as a part of libnet_show_ifconfig.
 void show_interface(const KroNetIfRecord& record, Printout& out);
+// Prints one socket, as a part of libnet_show_netstat.
 void show_socket(const KroNetSockInfo& socket, Printout& out);
 
 }  // namespace net

@@ -1,4 +1,5 @@
-// The IPv4 route table, whose last rows are the ARP entries. Results: net/libnet/net_error.h.
+// The IPv4 route table. Its last rows are the neighbours whose hardware addresses are known (ARP).
+// Results: net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>
@@ -8,20 +9,20 @@
 
 constexpr uint8_t KRO_NET_AF_LINK = 18;
 
-// An interface, or a neighbour on it.
+// The link address of an interface, or of a neighbour on it.
 struct KroNetSockaddrLink {
   uint8_t length;
   uint8_t family;
   uint16_t interfaceIndex;  // the kernel's
   uint8_t type;
   uint8_t nameLength;
-  uint8_t addressLength;  // 0 for the interface itself
+  uint8_t addressLength;  // 6 for a neighbour, 0 for the interface itself
   uint8_t selectorLength;
   KroNetEtherAddr address;
   uint8_t reserved[42];
 };
 
-// `inet.family` tells which it is.
+// An IPv4 address or a link address. `inet.family` tells which of them it is.
 union KroNetRouteAddress {
   KroNetRouteAddress() : link{} {}
 
@@ -36,25 +37,28 @@ struct KroNetRouteInfo {
   KroNetRouteAddress gateway;  // a link address unless `flags` has platform::kRouteGateway
   int32_t interfaceIndex;      // the kernel's
   uint32_t flags;              // platform::RouteFlag
-  int32_t mtu;                 // 0: that of the interface
+  int32_t mtu;                 // 0 means that the interface's MTU counts
 };
 static_assert(sizeof(KroNetRouteInfo) == 196);
 
-// Asks for the default route alone, with room for one record.
+// A flag of kroNetGetRouteInfo: the caller wants only the default route, and has room for one
+// record.
 constexpr int32_t KRO_NET_ROUTE_DEFAULT_ONLY = 0x1;
 
-// Returns how many records it has filled in; without records, how many routes there are. `family`
-// is KRO_NET_AF_INET.
+// Fills in up to `count` records of the route table and returns how many. With null for `records`
+// it returns how many rows the table has. `family` is KRO_NET_AF_INET.
 int32_t kroNetGetRouteInfo(int32_t family, KroNetRouteInfo* records, int32_t count, int32_t flags);
 
-// The routes of the interface with this name index, or of all with -1, in the main pool. Null if
-// there is none or the pool has no room.
+// Returns the routes of one interface, which `interface` names by its name index, or with -1 those
+// of all. The records lie in the main pool until kroNetFreeAllRouteInfo. Returns null if there is
+// no route or the pool has no room.
 KroNetRouteInfo* kroNetAllocateAllRouteInfo(int32_t interface, int32_t* count);
+// Frees what kroNetAllocateAllRouteInfo has returned. `records` may be null.
 int32_t kroNetFreeAllRouteInfo(KroNetRouteInfo* records);
 
 namespace net {
 
-// Owns what kroNetAllocateAllRouteInfo gives.
+// The routes of one interface, or of all with -1, for a range-based loop.
 class RouteList {
  public:
   explicit RouteList(int32_t interface)

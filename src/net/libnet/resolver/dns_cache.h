@@ -1,7 +1,10 @@
-// Keeps whole replies, by server and question, for as long as all their records live, but never
-// more than an hour: a forged answer may claim to be good for years. When its 4 KB are used up, the
-// reply that has not been asked for the longest goes. Nothing here fails: what can't be kept is
-// asked for again. The caller sees to the locking.
+// Keeps replies of name servers, so that the same question need not be asked again. A reply is kept
+// for as long as all its records are valid, but never for more than an hour: a forged answer may
+// claim to be good for years. All replies together have 4 KB. When that is used up, the reply goes
+// that has been asked for least recently.
+//
+// Nothing here can fail: what can't be kept is simply asked for again. The caller takes care of the
+// locking.
 #pragma once
 
 #include <array>
@@ -22,14 +25,15 @@ class Cache {
  public:
   explicit Cache(std::pmr::memory_resource* memory) : entries_(memory) {}
 
-  // Copies the reply into `buffer`, with the question's id, and returns it; empty if there is none
-  // or it doesn't fit. `now` is a monotonic time in microseconds.
+  // Looks for a reply of this server to this question. Copies it into `buffer`, gives it the
+  // question's id, and returns it. Returns nothing if there is no such reply or it doesn't fit.
+  // `now` is a monotonic time in microseconds.
   std::span<const uint8_t> Fetch(KroNetInAddr server, const Question& question, int64_t now,
                                  std::span<uint8_t> buffer);
-  // An earlier reply to the same question stays.
+  // Keeps a reply. If there is one to the same question already, that one stays.
   void Store(KroNetInAddr server, const Question& question, int64_t now,
              std::span<const uint8_t> reply);
-  // Drops every reply that holds this address.
+  // Drops every reply that contains this address.
   void Forget(KroNetInAddr address);
   void Clear();
 
@@ -51,12 +55,13 @@ class Cache {
   Entries::iterator Find(const Key& key);
   void Drop(Entries::iterator entry);
 
-  // The most recently used first. There is room for some thirty, so a search needs no index.
+  // The most recently used entry is the first. There is room for some thirty, so searching them one
+  // by one is fast enough.
   Entries entries_;
   size_t used_ = 0;
 };
 
-// The one that all resolvers share. It lives in the main pool.
+// The cache that all resolvers share. It lives in the main pool.
 Cache& SharedCache() REQUIRES(library_lock);
 
 }  // namespace net::dns

@@ -11,7 +11,7 @@
 
 namespace net::dns {
 
-// What a resolver has room for.
+// The size of the largest reply that a resolver has room for.
 constexpr size_t kLargestMessage = 768;
 
 enum class RecordType : uint16_t { kAddress = 1, kAlias = 5, kHostName = 12, kOptions = 41 };
@@ -25,12 +25,12 @@ struct Question {
 enum class Transport {
   kUdp,
   kTcp,      // after a truncated reply
-  kUdpOnly,  // after TCP has failed: a truncated reply is taken as it is
+  kUdpOnly,  // after TCP has failed: a truncated reply is accepted as it is
 };
 
 class Query {
  public:
-  // Over TCP it also tells how large a reply may be (RFC 6891).
+  // Writes the query for a question. Over TCP it also says how large the reply may be (RFC 6891).
   Query(const Question& question, Transport transport);
 
   std::span<const uint8_t> bytes() const { return {bytes_.data(), size_}; }
@@ -46,26 +46,29 @@ class Query {
 struct Reply {
   enum Kind {
     kAnswer,
-    kDenial,         // the server's last word: no such name, or it won't say
-    kServerFailure,  // another server may know
-    kTruncated,      // the whole of it comes over TCP
-    kCutShort,       // it ends inside a record without saying so
-    kUnusable,       // not for this question, damaged, or without the record that was asked for
+    kDenial,  // there is no such name, or the server refuses to answer: asking others is no use
+    kServerFailure,  // this server can't answer, another one may
+    kTruncated,      // the reply was too long for UDP, and can be had over TCP
+    kCutShort,       // the reply ends inside a record, but doesn't say that it is truncated
+    kUnusable,       // for another question, damaged, or without the record that was asked for
   };
 
   Kind kind;
-  int32_t error = 0;         // net_error.h; 0 only for an answer
-  KroNetInAddr address = 0;  // the answer is one of these two, by the question's type
-  Name host = {};
+  int32_t error = 0;         // a code of net_error.h; 0 only for kAnswer
+  KroNetInAddr address = 0;  // the answer to a question of type kAddress
+  Name host = {};            // the answer to a question of type kHostName
 };
 
+// Reads a reply that has come over `transport`, and judges whether it answers the question.
 Reply ReadReply(std::span<const uint8_t> message, const Question& question, Transport transport);
 
-// The shortest time to live of all its records, in seconds; 0 if one of them can't be read. The
-// options record has flags in that place, which are 0.
+// Returns for how many seconds a reply is valid: the shortest time to live of all its records.
+// Returns 0 if one of the records can't be read, or if there is an options record, which has flags
+// in that place.
 uint32_t Lifetime(std::span<const uint8_t> message);
 
-// Gives a reply that has been read before the id of another query, and clears its mark "truncated".
+// Changes a reply that has been read before so that it answers another query: it gets the id of
+// that query, and is no longer marked as truncated.
 void Readdress(std::span<uint8_t> message, uint16_t id);
 
 }  // namespace net::dns

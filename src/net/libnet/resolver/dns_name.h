@@ -14,17 +14,19 @@ class Name {
  public:
   static constexpr size_t kLongest = 255;
 
-  // None for what no query can carry: a text that is too long, a label that is empty or has more
-  // than 63 characters. One final dot is allowed.
+  // Returns the name of a host, or nothing if no query could ask for it: if the text is longer than
+  // kLongest, or one of its labels is empty or has more than 63 characters. One final dot is
+  // allowed.
   static std::optional<Name> OfHost(std::string_view host);
-  // "4.3.2.1.in-addr.arpa" for 1.2.3.4.
+  // Returns the name by which the host of an address is asked for: "4.3.2.1.in-addr.arpa" for
+  // 1.2.3.4.
   static Name OfAddress(KroNetInAddr address);
 
-  // False if the name would become too long.
+  // Adds a label at the end. Returns false, and adds nothing, if the name would become too long.
   bool Append(std::string_view label);
 
   std::string_view text() const { return {text_, size_}; }
-  // Without regard to case.
+  // Compares without regard to case.
   bool operator==(const Name& other) const;
 
  private:

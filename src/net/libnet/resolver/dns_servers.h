@@ -1,4 +1,6 @@
-// The one or two name servers that resolvers ask. Results: net/libnet/net_error.h.
+// The one or two name servers that resolvers ask. The system's servers are set by DHCP, PPPoE or
+// network control; a program may set others that count instead (the override). Results:
+// net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>
@@ -9,20 +11,21 @@ struct KroNetDnsInfo {
   KroNetInAddr servers[2];  // 0 for none
 };
 
-// The override if there is one, else the system's servers. Returns how many. When the system's have
-// changed, the DNS cache is emptied.
+// Gives the name servers that count: the override if there is one, else the system's. Returns how
+// many there are. If the system's servers have changed since the last call, the DNS cache is
+// emptied.
 int32_t kroNetGetDnsInfo(KroNetDnsInfo* info, int32_t flags);
-// Sets the override; null removes it.
+// Sets the override, or removes it if `info` is null.
 int32_t kroNetSetDnsInfo(const KroNetDnsInfo* info, int32_t flags);
 // Sets the system's servers.
 int32_t kroNetSetDnsInfoToKernel(const KroNetDnsInfo* info, int32_t flags);
 
-// `reserved` is null.
+// Empties the DNS cache. `reserved` is null.
 int32_t kroNetClearDnsCache(const void* reserved);
 
 namespace net {
 
-// For kroNetInit: the first name server of "/etc/resolv.conf" becomes the system's.
+// Makes the first name server of "/etc/resolv.conf" the system's only one. kroNetInit calls it.
 void ___kro_net_ctl_set_dns();
 
 }  // namespace net

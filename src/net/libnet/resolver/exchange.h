@@ -1,4 +1,4 @@
-// Carries a query to one name server and brings back what that sends. No call waits. Results:
+// Sends a query to one name server and receives what the server sends back. No call waits. Results:
 // net/libnet/net_error.h.
 #pragma once
 
@@ -15,23 +15,25 @@ namespace net::dns {
 
 class Exchange {
  public:
-  // `name`, which its sockets get, outlives it.
+  // `name` becomes the name of the sockets, and must outlive this object.
   explicit Exchange(const char* name) : name_(name) {}
 
-  // Takes the place of the query before. If both go to the same server by UDP, a late reply to that
-  // one still arrives.
+  // Sends a query, which takes the place of the one before. If both go to the same server by UDP, a
+  // late reply to the earlier one still arrives.
   int32_t Send(KroNetInAddr server, Transport transport, const Query& query);
 
-  // 0 with the next message, which stays until the next call; kWouldBlock if no whole one has come.
-  // Over TCP this also sends the query, once the connection stands.
+  // Gives the next message, which stays valid until the next call, and returns 0. Returns
+  // kWouldBlock if no whole message has arrived. Over TCP this call also sends the query, as soon
+  // as the connection is made.
   int32_t Receive(std::span<const uint8_t>* message);
 
-  // Receive is worth calling when the socket is writable while connecting, and readable after that.
+  // The socket to wait for before the next Receive: until it is writable while connecting() is
+  // true, until it is readable after that.
   int32_t socket() const { return socket_.get(); }
   bool connecting() const { return unsent_ != 0; }
 
  private:
-  // Over TCP each message comes behind its size.
+  // Over TCP each message is preceded by its size, in two bytes.
   static constexpr size_t kPrefix = 2;
 
   int32_t Connect(KroNetInAddr server, bool stream);
@@ -43,8 +45,8 @@ class Exchange {
   Socket socket_;
   KroNetInAddr server_ = 0;
   bool stream_ = false;
-  size_t unsent_ = 0;    // of a stream: the buffer holds the query,
-  size_t received_ = 0;  // or the beginning of a message
+  size_t unsent_ = 0;    // over TCP: how much of the buffer is a query that is to be sent
+  size_t received_ = 0;  // over TCP: how much of the buffer is the beginning of a message
   std::array<uint8_t, kPrefix + kLargestMessage> buffer_;
 };
 

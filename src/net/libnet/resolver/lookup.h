@@ -1,10 +1,10 @@
-// One question's way round the name servers, from the cache or the first query to the answer. No
-// call waits: its owner does, for the exchange's socket and the time that is left, and then calls
-// Advance.
+// Asks the name servers one question, until there is an answer or the patience is over. No call
+// waits: the owner waits until the exchange's socket is ready or time_left() has passed, and then
+// calls Advance.
 //
-// Each server in turn has an attempt, round after round. A reply that can't be used doesn't end an
-// attempt, since anybody may have sent it. A truncated one turns the lookup to TCP, and a failure
-// of TCP turns it back for good.
+// The servers are tried in turn, each for a limited time, round after round (patience.h). A reply
+// that can't be used doesn't end a server's turn, because anybody may have sent it. After a
+// truncated reply the lookup goes on over TCP. If TCP fails, it returns to UDP for good.
 #pragma once
 
 #include <cstdint>
@@ -19,38 +19,40 @@
 
 namespace net::dns {
 
-// The caller's place for the answer: an address, or a host name.
+// Where the answer is written: an address, or the text of a host name.
 using Destination = std::variant<KroNetInAddr*, std::span<char>>;
 
-// 0, or kResolverNoRoom for a name that doesn't fit.
+// Writes an answer to its destination. Returns kResolverNoRoom if the host name doesn't fit, else
+// 0.
 int32_t Deliver(const Reply& answer, Destination destination);
 
 class Lookup {
  public:
-  // `socket_name` outlives it.
+  // `socket_name` must outlive the lookup.
   Lookup(const Name& name, Destination destination, Patience patience, const char* socket_name);
 
+  // Looks into the cache, or sends the first query. Called once.
   void Begin() REQUIRES(library_lock);
-  // Takes one message if there is one, and goes on to the next attempt if the time is over.
-  // Harmless at any moment.
+  // Reads one message if one has arrived, or goes on to the next server if the time is over. It may
+  // be called at any moment, and changes nothing if neither is so.
   void Advance() REQUIRES(library_lock);
 
   bool ended() const { return ended_; }
-  // Once it has ended: net/libnet/net_error.h.
+  // 0 or a code of net/libnet/net_error.h. Valid only once the lookup has ended.
   int32_t result() const { return result_; }
 
   const Exchange& exchange() const { return exchange_; }
-  // In microseconds; 0 when it has ended.
+  // How many microseconds the server has left to answer; 0 when the lookup has ended.
   int32_t time_left() const;
 
  private:
   enum class Outcome {
     kWaiting,
     kNextServer,
-    kTryTcp,     // the same attempt again, with another transport
-    kTcpFailed,  // likewise
-    kSettled,    // by what the server said
-    kGivenUp,
+    kTryTcp,     // the same server is asked again, over TCP
+    kTcpFailed,  // the same server is asked again, over UDP
+    kSettled,    // the server has answered or denied, so the lookup ends
+    kGivenUp,    // nobody has answered, so the lookup ends
   };
 
   void Follow(Outcome outcome) REQUIRES(library_lock);
@@ -72,11 +74,11 @@ class Lookup {
   int64_t round_ = 0;
   int64_t deadline_ = 0;
   Transport transport_ = Transport::kUdp;
-  int64_t tcp_credit_ = 0;  // the time of all attempts since the turn to TCP
+  int64_t tcp_credit_ = 0;  // the time-outs of all attempts since the lookup has turned to TCP
   bool was_refused_ = false;
 
   bool ended_ = false;
-  int32_t result_ = 0;  // until the end: what the last attempt came to
+  int32_t result_ = 0;  // until the lookup ends, the result of the last attempt
   Exchange exchange_;
 };
 

@@ -1,5 +1,8 @@
-// How long a lookup waits for each server, and how often it goes round them. Times are in
-// microseconds.
+// How long a lookup waits for each name server, and how often it asks all of them. A round asks
+// each server once. Times are in microseconds.
+//
+// By default (a time-out and retries of 0) a lookup that nobody answers gives up after 30 seconds
+// with one server, and after 32 seconds with two.
 #pragma once
 
 #include <cstdint>
@@ -8,11 +11,13 @@
 namespace net::dns {
 
 struct Patience {
-  // From the arguments of a start; none if they are refused.
+  // Makes the patience from the arguments of kroNetResolverStartNtoa. Returns nothing if they
+  // aren't allowed: `timeout` is 0 or at least a second, and `retries` isn't negative.
   static std::optional<Patience> Of(int32_t timeout, int32_t retries);
 
-  // In round 0 each server has the whole first time-out. From then on it doubles with each round,
-  // and the servers share it. Never more than 35 minutes.
+  // Returns how long each server has to answer. In the first round, which is 0, that is
+  // `first_timeout`. In each later round the time doubles, and the servers share it. It is never
+  // more than 35 minutes.
   int32_t Timeout(int64_t round, int32_t servers) const;
 
   int32_t first_timeout;
