@@ -1,8 +1,8 @@
-// Requests to the other side of the console. They are recorded in the device's file
-// "boot_requests" and never done to the host. Callers make one request at a time.
+// Requests to boot the main processor, or to reboot or halt this one. Nothing is done to the host:
+// each request becomes a line of the device's file "boot_requests". The line is "reboot", "halt",
+// or the cause of a boot in decimal, followed by a blank and the data in hex if there are any.
 //
-// Each request is a line: "reboot", "halt", or the wake cause of a boot in decimal, followed by a
-// blank and the data in hex if there are any.
+// The callers see to it that these functions don't run at the same time.
 #pragma once
 
 #include <cstdint>
@@ -10,13 +10,15 @@
 
 namespace platform {
 
-// Boots the main processor with a wake cause and a data block. Returns to the caller; the record is
-// on the disk by then.
+// Asks for a boot of the main processor, and tells it the cause and some data. When the function
+// returns 0, the request is on the disk.
 int32_t BootMainProcessor(uint32_t cause, std::span<const uint8_t> data);
 
-// Reboots the coprocessor, or halts it and switches it off. The request is recorded, then the
-// process ends with status 0. Returns only a failure to record it.
+// Asks for a reboot of the coprocessor and ends the process with status 0. Returns only if the
+// request can't be written.
 int32_t RebootCoprocessor();
+// Asks to switch the coprocessor off and ends the process with status 0. Returns only if the
+// request can't be written.
 int32_t HaltCoprocessor();
 
 }  // namespace platform

@@ -1,8 +1,8 @@
-// The coprocessor's clocks. They follow the host's, moved by what the process sets and by what
-// tests and the lab move; the host's own clock is never changed.
+// The coprocessor's clocks. They run like the host's but can be moved: the process sets its time of
+// day, and tests let time pass (PassTime). The host's own clocks are never changed.
 //
-// Moved time ends the waits of wait.h and all that is built on them. The time-outs of sockets and
-// epoll sets, and those of the host's thread library (thread.h), stay real.
+// When a test lets time pass, the waits of wait.h and everything that is built on them end early.
+// The time-outs of sockets and event sets (net/) and those of thread.h stay in real time.
 #pragma once
 
 #include <chrono>
@@ -10,7 +10,7 @@
 
 namespace platform {
 
-// The monotonic clock, which all deadlines are on.
+// The monotonic clock. All deadlines are moments on this clock.
 struct Clock {
   using duration = std::chrono::nanoseconds;
   using rep = duration::rep;
@@ -20,11 +20,13 @@ struct Clock {
   static time_point now();
 };
 using Deadline = Clock::time_point;
+// The deadline of a wait that has none.
 constexpr Deadline kNever = Deadline::max();
 
 inline Deadline Now() { return Clock::now(); }
 
-// No time wraps, whatever a server has asked for: from a hundred years on it is kNever.
+// Returns the moment that is `time` from now. From a hundred years on that is kNever, so no number
+// that a server has sent can overflow.
 template <typename Rep, typename Period>
 Deadline After(std::chrono::duration<Rep, Period> time) {
   if (std::chrono::duration<double>(time) >= std::chrono::years(100)) return kNever;
@@ -36,37 +38,38 @@ struct Timespec {
   int32_t nanoseconds;
 };
 
-// The coprocessor's numbers. The uptime counts from the start of the process.
+// The coprocessor's numbers of its clocks. kUptimeClock counts from the start of the process.
 enum ClockId : int32_t { kRealTimeClock = 0, kMonotonicClock = 4, kUptimeClock = 5 };
 
-// Reads a clock; -kInvalid for an unknown one.
+// Reads a clock. Returns -kInvalid if none has that number.
 int32_t GetClock(int32_t clock_id, Timespec* time);
 
-// Moves the real-time clock to `time`. The other clocks stay as they are. -kInvalid for a time more
-// than 200 years from 1970.
+// Sets the time of day. The other clocks stay as they are. Returns -kInvalid for a time that is
+// more than 200 years from 1970.
 int32_t SetRealTime(const Timespec& time);
 
-// The kernel's time zone: minutes east of UTC, to be added to UTC for local time. Always read and
-// written as a whole, hence the alignment. Both are 0 until something sets them.
+// The kernel's time zone, which is UTC until somebody sets it. The alignment lets the processor
+// read and write it as a whole, so no thread ever sees half of a change.
 struct alignas(8) TimeZone {
-  int32_t minutes_east;
+  int32_t minutes_east;  // local time is UTC plus these
   int32_t daylight_saving_minutes;
 };
 TimeZone GetTimeZone();
 void SetTimeZone(TimeZone zone);
 
-// The battery-backed clock, which nothing here sets. Bit 0 of `status` says that the time is valid.
 struct RtcTime {
   int64_t seconds;  // since 1970
   int64_t nanoseconds;
-  uint8_t status;
+  uint8_t status;  // bit 0 is set if the time is valid
 };
+// Reads the battery-backed clock. Nothing in this process sets that one, not even SetRealTime.
 int32_t GetRtcTime(RtcTime* time);
 
-// For tests and the lab (clock_pipe.h). Moves all clocks forward as if that time had passed. False,
-// and nothing moves, if that leads further than they count, some 200 years from 1970.
+// Moves all clocks forward as if that time had passed, and ends the waits that would be over by
+// then. Returns false and moves nothing if a clock would get more than 200 years away from 1970.
+// Tests call this, and the lab does through the pipe of clock_pipe.h.
 bool PassTime(std::chrono::nanoseconds time);
-// For tests. What GetRtcTime answers from now on: a platform result, and the status byte.
+// Sets the result and the status that GetRtcTime gives from now on. Only tests call this.
 void SetRtcState(int32_t result, uint8_t status);
 
 }  // namespace platform

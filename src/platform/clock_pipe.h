@@ -1,10 +1,11 @@
-// Lets the world around a running process move its clocks. Each line that is written to the pipe
-// "clock" of the device folder is a number of seconds to pass: `echo 3600 >device/clock`.
+// Moves the clocks of a running process from outside. Whoever writes a number of seconds to the
+// pipe "clock" in the device folder lets that time pass: `echo 3600 >device/clock`.
 #pragma once
 
 namespace platform {
 
-// Starts the thread that reads the pipe, if the device has one. It runs as long as the process.
+// Starts the thread that reads the pipe. It runs as long as the process. A device without that pipe
+// needs no thread, and none is started.
 void FollowClockPipe();
 
 }  // namespace platform

@@ -1,6 +1,6 @@
-// The hosts, secrets and keys of device.conf. None has a default: where its line is missing or
-// malformed the answer is nothing, the log says so once, and the caller fails before it sends
-// anything. Safe from any thread.
+// The hosts, secrets and keys of the device's file device.conf. None of them has a default. If a
+// line is missing or malformed, its function returns nothing and the log says so once; the caller
+// then fails before it has sent anything. Any thread may call these functions.
 #pragma once
 
 #include <cstdint>
@@ -11,19 +11,21 @@
 
 namespace platform {
 
-// What "{env}" and "{region}" stand for.
+// What replaces "{env}" and "{region}" in the name of a host.
 struct HostPlaces {
   std::string_view env = {};
   std::string_view region = {};
 };
 
-// A "*_host": a name, which may end in ":port". In lower case.
+// Returns the host of a line like "auth_host = ...", in lower case. It may end in ":port".
 std::optional<std::string> DeployedHost(std::string_view name, const HostPlaces& places = {});
 
-// A "*_secret" or any other text. It lives as long as the process.
+// Returns the secret of a line like "system_client_secret = ...", or any other text. The text lives
+// as long as the process.
 std::optional<std::string_view> DeployedText(std::string_view name);
 
-// A "*_key": two hexadecimal digits for each byte of `key`.
+// Fills `key` from a line like "account_file_key = ...", which has two hexadecimal digits for each
+// byte. Returns false if the line is missing or has another number of digits.
 bool DeployedKey(std::string_view name, std::span<uint8_t> key);
 
 }  // namespace platform

@@ -5,7 +5,7 @@
 //                     root/dev/da0x13.crypt and root/dev/da0x14.crypt
 //   boot_requests     one line for each request: cause, then the data in hex
 //   access_points     the Wi-Fi networks in range, one a line
-//   clock             if there is one, a pipe by which the clocks are moved (clock_pipe.h)
+//   clock             a pipe that moves the clocks (clock_pipe.h); it may be missing
 #pragma once
 
 #include <string>
@@ -13,12 +13,13 @@
 
 namespace platform {
 
-// The folder that the environment variable RYX_DEVICE names. Without it, or when it is no device
-// folder, the process says so on standard error and ends with status 1. `main` asks first, so a
-// wrong start ends before any service runs. Safe from any thread.
+// Returns the folder that the environment variable RYX_DEVICE names. If there is no such variable
+// or the folder isn't a device's, the process says so on standard error and ends with status 1.
+// `main` calls this first, so that this happens before any service runs. Any thread may call it.
 const std::string& DeviceFolder();
 
-// A setting of device.conf, or `fallback` when it has no such line. The file is read once.
+// Returns a setting of device.conf, or `fallback` if the file has no such line. The file is read
+// once, at the first call.
 std::string_view DeviceSetting(std::string_view name, std::string_view fallback = {});
 
 }  // namespace platform

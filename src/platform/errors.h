@@ -1,8 +1,9 @@
-// The coprocessor's error numbers. Callers compare, print and store these, never Linux's: the two
-// agree up to 34 but for 11, and part ways after that.
+// The coprocessor's error numbers. They are Linux's up to 34, except for 11, and different ones
+// after that. So code above the platform compares, prints and stores these, and never `errno`.
 //
-// Every platform call returns 0 or more, or minus one of these numbers. Those of net/ may also
-// throw std::bad_alloc, which ends in the frames of the socket layer (net/libnet/guard.h).
+// A platform call returns 0 or more if it succeeds, and otherwise one of these numbers with a minus
+// sign: -kBusy. Only thread.h and named_thread.h return them positive, as thread libraries do. The
+// calls of net/ may also throw std::bad_alloc, which the socket layer catches (net/libnet/guard.h).
 #pragma once
 
 #include <cstdint>
@@ -58,16 +59,17 @@ enum Error : int32_t {
   kNotImplemented = 78,
   kOverflow = 84,
   kCanceled = 85,
-  kAborted = 167,  // the network calls' own: another thread ended the wait
+  kAborted = 167,  // only from the calls of net/: another thread has ended the wait
 };
 
-// The coprocessor's number for one of Linux's. What the coprocessor does not know is an
-// input/output error.
+// Returns the coprocessor's number for one of Linux's. An error that the coprocessor doesn't have
+// becomes kInputOutput.
 int32_t ErrorFromLinux(int linux_error);
 
-// A Linux call's result as a platform result: itself, or minus the translated `errno` if it is -1.
-// For use right after the call.
+// Turns the result of a Linux call into a platform result: -1 becomes the negative error number
+// that `errno` stands for, any other result stays. Must be called right after the Linux call.
 int64_t ResultOf(int64_t linux_result);
+// Does that for Linux calls that return an `int`.
 inline int32_t ResultOf(int linux_result) {
   return static_cast<int32_t>(ResultOf(int64_t{linux_result}));
 }

@@ -1,10 +1,10 @@
-// Files as the process sees them: every path lies below the device's root, and the disk's
-// partitions appear where they are mounted.
+// Files as the process sees them: every path begins at the device's root, and the disk's partitions
+// appear where they are mounted. Neither ".." nor a symbolic link leads out of the root or out of a
+// mounted partition.
 //
-// A descriptor is the host's own, so read, write, pread, lseek, fsync, fstat, ftruncate and close
-// are called directly. What takes a path or open flags goes through here. Neither ".." nor a
-// symbolic link leads out of the root or out of a mounted partition. All calls are safe from any
-// thread.
+// Calls with a path or with open flags go through this header. Descriptors are Linux's own, so
+// read, write, pread, lseek, fsync, fstat, ftruncate and close are called directly. Any thread may
+// call these functions.
 #pragma once
 
 #include <sys/stat.h>
@@ -15,7 +15,7 @@
 
 namespace platform {
 
-// Open flags by the coprocessor's numbers. Linux has others: 0x601 appends there.
+// The coprocessor's open flags. Linux has other numbers for most of them.
 enum OpenFlag : int32_t {
   kReadOnlyFile = 0x0,
   kWriteOnly = 0x1,
@@ -31,25 +31,30 @@ enum OpenFlag : int32_t {
   kCloseOnExec = 0x100000,
 };
 
-// A descriptor, which the host closes when it starts another program. -kInvalid for unknown flags.
+// Opens a file and returns its descriptor. Programs that this process starts don't inherit it.
+// Returns -kInvalid for unknown flags.
 int32_t Open(const char* path, int32_t flags, mode_t mode);
 
 int32_t Stat(const char* path, struct stat* status);
-// Asks about a symbolic link itself.
+// Returns the status of a symbolic link itself, where Stat follows the link.
 int32_t LinkStat(const char* path, struct stat* status);
 int32_t Truncate(const char* path, int64_t length);
 int32_t Unlink(const char* path);
 int32_t Rename(const char* from, const char* to);
 int32_t MakeDirectory(const char* path, mode_t mode);
 int32_t RemoveDirectory(const char* path);
-// A file, a link itself, or an empty folder.
+// Removes a file, an empty folder, or a symbolic link (but not the file behind it).
 int32_t Remove(const char* path);
 int32_t ChangeMode(const char* path, mode_t mode);
 int32_t ChangeMode(int32_t descriptor, mode_t mode);
-// Of the last access and the last change; null for now.
+// Sets two times of the file at `path`: that of its last access and that of its last change. Null
+// means now.
 int32_t ChangeTimes(const char* path, const timeval* times);
+// Sets two times of an open file: that of its last access and that of its last change. Null means
+// now.
 int32_t ChangeTimes(int32_t descriptor, const timeval* times);
 
+// Commands of ControlFile. They are some of those that POSIX has for `fcntl`.
 enum FileCommand : int32_t {
   kDuplicate,
   kGetDescriptorFlags,
@@ -57,26 +62,31 @@ enum FileCommand : int32_t {
   kGetOpenFlags,
   kSetOpenFlags
 };
-// -kInvalid for another command.
+// Carries out one of the commands above on an open file. Returns -kInvalid for any other command.
 int32_t ControlFile(int32_t descriptor, int32_t command, int32_t argument);
 
-// Copies from the start of one open file to the start of another without the bytes passing through
-// the process. Returns how far it came, which is less than `size` wherever the host can't do that:
-// the caller copies the rest, and meets the error if there is one.
+// Lets the kernel copy `size` bytes from the start of one open file to the start of another, which
+// is faster than reading and writing them. Returns how many bytes it has copied. That may be fewer,
+// even none, since the kernel can't do this between any two files. The caller then copies the rest
+// by reading and writing. If it was an error that ended the copy, the caller meets it there.
 uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size);
 
-// A folder for a walk that removes what it finds, through descriptors (readdir, unlinkat): nobody
-// can lead it elsewhere by a link or a new name. -kReadOnly where nothing may be changed. A link is
-// not followed.
+// Opens a folder whose contents the caller wants to remove, and returns its descriptor. The caller
+// works through that (readdir, unlinkat), so nobody can lead it to another folder meanwhile by a
+// link or a new name. Returns -kReadOnly where nothing may be changed. Doesn't follow a link.
 int32_t OpenToEmpty(const char* path);
+// Opens a folder inside another one that OpenToEmpty has opened, for the same purpose.
 int32_t OpenToEmpty(int32_t parent, const char* name);
 
-// Mounts: the folder `device` becomes visible at `path`; until then, and again after Unmount, the
-// files below `path` do not exist. The process starts with the disk mounted, as the hardware hands
-// it over: "/dev/da0x13.crypt" read-only at "/user" and "/dev/da0x14.crypt" at "/ryx_user".
+// A flag of Mount: no file below the path can be changed.
 constexpr int32_t kMountReadOnly = 1;
+// Makes the contents of the folder `device` visible at `path`. Before that, and again after
+// Unmount, there are no files below `path`. The process starts with the disk mounted, as the
+// hardware hands it over: "/dev/da0x13.crypt" read-only at "/user" and "/dev/da0x14.crypt" at
+// "/ryx_user".
 int32_t Mount(const char* path, const char* device, int32_t flags);
-// -kBusy while a file at or below `path` is open. There are no flags yet.
+// Undoes Mount. Returns -kBusy while a file at or below `path` is open, and -kNotSupported if
+// `flags` isn't 0.
 int32_t Unmount(const char* path, int32_t flags);
 
 }  // namespace platform

@@ -1,5 +1,5 @@
-// Where the process's paths lead on the host: below the device's root, or into the partition that
-// is mounted there. Only the file calls of this folder use it.
+// Finds the place on the host that a path of the process stands for. It lies below the device's
+// root, or in the partition that is mounted there. Only the file calls (file.cc) use this.
 #pragma once
 
 #include <sys/types.h>
@@ -14,15 +14,21 @@
 
 namespace platform {
 
-// kChange needs the file to be there, kCreateNew needs it not to be, kCreate takes both.
-enum class Intent { kLook, kChange, kCreate, kCreateNew };
+// What a call is going to do with the file at a path.
+enum class Intent {
+  kLook,      // only read it
+  kChange,    // change or remove it: it must exist
+  kCreate,    // change it, or create it if it doesn't exist
+  kCreateNew  // create it: it must not exist
+};
 
 struct Place {
-  int folder;        // of the host
+  int folder;        // the descriptor of a folder on the host
   const char* path;  // in that folder; neither empty nor with a slash at its beginning
 
-  // The last name of the path, and the way to it.
+  // Returns the last name of the path.
   const char* Name() const;
+  // Returns the path without its last name, or "." if it has only one.
   std::string Parent() const;
 };
 
@@ -33,18 +39,19 @@ class FileTree {
  public:
   static FileTree& Get();
 
-  // A call holds it, shared with others, until it is done with a place. So nothing is unmounted
-  // under it.
+  // Every file call holds this lock, together with others, until it has finished. A mount or
+  // unmount holds it alone, so no partition goes away while a call works in it.
   base::SharedMutex lock;
 
-  // The place of `path`. A change where nothing may be changed gives what is wrong with the path,
-  // and -kReadOnly if nothing is.
+  // Finds the place that `path` stands for. Where nothing may be changed, every intent but kLook
+  // fails: with the error that it would meet anyway (-kNoEntry, for example), or else -kReadOnly.
   int32_t Find(const char* path, Intent intent, Place* place) const REQUIRES_SHARED(lock);
-  // Whether an open file lies where nothing may be changed.
+  // Returns whether an open file lies in a partition that is mounted read-only.
   bool IsReadOnly(int descriptor) const REQUIRES_SHARED(lock);
 
-  // As the calls of file.h.
+  // Does the work of Mount in file.h.
   int32_t Mount(const char* path, const char* device, int32_t flags) REQUIRES(lock);
+  // Does the work of Unmount in file.h.
   int32_t Unmount(const char* path) REQUIRES(lock);
 
  private:
@@ -57,8 +64,8 @@ class FileTree {
   FileTree();
 
   const base::Descriptor root_;
-  // By the shortest form of their paths. A path stays here when its partition is gone: nothing
-  // exists there then, whatever the root has in its place.
+  // The partitions, each under the shortest form of its path. An unmounted one stays here without a
+  // folder. That tells Find that nothing exists at this path, whatever the root has there.
   std::map<std::string, Partition, std::less<>> partitions_ GUARDED_BY(lock);
 };
 

@@ -1,8 +1,8 @@
-// The lock of a heap. An ordinary mutex takes longer than the allocation that it guards. This one
-// is taken by one exchange and given back by one store.
+// The lock of a heap. An ordinary mutex would take longer than the allocation that it guards. This
+// one is taken by a single exchange and released by a single store.
 //
-// A thread that finds it taken stays awake until it is free. So it is for heaps alone: whoever
-// holds it never waits.
+// A thread that finds it taken doesn't sleep but tries again until it is free. That is good only if
+// the holder never waits for anything, so only heaps use this lock.
 #pragma once
 
 #include <sched.h>
@@ -13,7 +13,7 @@
 
 namespace platform {
 
-// Needs no initialiser at run time, so a static one is usable before `main`.
+// A static HeapLock is usable before `main`, since it is initialised at compile time.
 class CAPABILITY("mutex") HeapLock {
  public:
   void Lock() ACQUIRE() {
@@ -22,8 +22,9 @@ class CAPABILITY("mutex") HeapLock {
   void Unlock() RELEASE() { taken_.store(false, std::memory_order_release); }
 
  private:
-  // The holder is done within a few looks, unless the host has stopped it. Then it may need this
-  // thread's processor to go on. It gets that, since no thread here has a real-time priority.
+  // Normally the holder is done after a few looks. If not, the kernel has put it aside, and it may
+  // need the processor on which this thread runs. sched_yield gives it that processor, since no
+  // thread of this process has a real-time priority.
   [[gnu::noinline]] void AwaitRelease() const {
     for (int looks = 0; taken_.load(std::memory_order_relaxed); ++looks) {
       if (looks >= 100) sched_yield();

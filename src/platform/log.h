@@ -1,7 +1,7 @@
 // The log: texts on standard output, and for a few callers on standard error.
 //
-// Whoever reads the log can't hold the process up. A text that the reader has no room for is
-// dropped, and the next one that gets through is preceded by a line that tells how many were lost.
+// A slow reader of the log can't hold the process up. If it has no room for a text, that text is
+// dropped. Before the next text that gets through, a line tells how many were lost.
 #pragma once
 
 namespace platform {
@@ -10,7 +10,7 @@ namespace platform {
 // ends with "\n". Texts of several threads never mix.
 void Log(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// Writes a text to standard error instead. Otherwise it does what Log does.
+// Does what Log does, but writes to standard error.
 void LogError(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 // Writes the last text before the process stops itself, to standard output. It waits up to a second

@@ -1,4 +1,5 @@
-// Mapped memory, where the coprocessor's flags are not Linux's. Protections are the same on both.
+// Mapped memory, with the coprocessor's flags, which aren't Linux's. The protections (PROT_READ and
+// so on) have the same numbers in both.
 #pragma once
 
 #include <cstddef>
@@ -12,12 +13,16 @@ enum MapFlag : int32_t {
   kMapFixed = 0x10,
   kMapAnonymous = 0x1000
 };
-// Without kSyncLater the call waits.
-enum SyncFlag : int32_t { kSyncLater = 0x1, kSyncInvalidate = 0x2 };
+enum SyncFlag : int32_t {
+  kSyncLater = 0x1,  // begins to write and returns; without this flag the call waits for the disk
+  kSyncInvalidate = 0x2
+};
 
-// Both give -kInvalid for other flags.
+// Maps a file or, with kMapAnonymous, fresh memory, and sets `*address` to where it lies. `wanted`
+// may name the place. Returns -kInvalid for unknown flags.
 int32_t Map(void* wanted, size_t length, int32_t protection, int32_t flags, int32_t descriptor,
             int64_t offset, void** address);
+// Writes changes of a mapped file to the disk. Returns -kInvalid for unknown flags.
 int32_t SyncMapping(void* address, size_t length, int32_t flags);
 
 }  // namespace platform

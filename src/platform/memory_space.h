@@ -1,10 +1,14 @@
-// An allocator over one block of memory: constant time, 16-byte aligned blocks, no lock, no static
-// state. The space keeps its own records inside the block. Only a request for which no free piece
-// is large enough takes longer: small blocks that were freed are then joined with their neighbours.
+// An allocator that hands out the parts of one large block of memory. It keeps its own records
+// inside that block. It has no lock: SharedSpace (shared_space.h) adds one.
 //
-// It finds blocks freed twice, foreign pointers and writes past a block's end when it comes by
-// them, and then ends the process with a message: going on would spread the damage. The address
-// sanitizer sees what is handed out and reports everything else at once.
+// An allocation takes constant time and is aligned to 16 bytes. It takes longer only if no free
+// piece is large enough: then the small pieces that were freed are first joined with their
+// neighbours.
+//
+// If memory is freed twice, if a pointer comes from elsewhere, or if somebody has written past the
+// end of their memory, the allocator notices when it next looks at the records there. It then ends
+// the process with a message, since going on would spread the damage. Under the address sanitizer
+// every wrong access is reported at once.
 #pragma once
 
 #include <cstddef>
@@ -14,30 +18,34 @@ namespace platform {
 
 class MemorySpace {
  public:
-  // A space over `size` bytes at `block`, which outlive it; null when they are too few to manage.
-  // Of more than 4 GiB the rest is not used.
+  // Makes a space of the `size` bytes at `block`, which must outlive it. Returns null if they are
+  // too few to manage. Bytes beyond the first 4 GiB are not used.
   static MemorySpace* Create(void* block, size_t size);
-  // Ends the space with all that is allocated in it; the block is its owner's again.
+  // Ends the space and everything that is allocated in it. Its owner may use the large block again.
   void Destroy();
 
-  // Null when no free piece is large enough. A size of 0 gives a block of its own.
+  // Returns null if no free piece is large enough. A size of 0 gives memory with an address of its
+  // own, too.
   void* Allocate(size_t size);
-  // `alignment` is a power of two.
+  // Allocates memory whose address is a multiple of `alignment`, a power of two.
   void* AllocateAligned(size_t alignment, size_t size);
-  // Stays in place if what follows is free or the size shrinks. Null when there is no room;
-  // `memory` then stays as it was. Null `memory` is a new allocation.
+  // Changes the size of allocated memory, and moves it only if there isn't enough room behind it.
+  // Returns null if there is no room; `memory` then stays as it was. If `memory` is null, this is a
+  // new allocation.
   void* Reallocate(void* memory, size_t size);
-  // Null is allowed.
+  // Frees allocated memory. Does nothing if `memory` is null.
   void Free(void* memory);
 
-  // What the caller may use of an allocated block: at least the size that was asked for.
+  // Returns how many bytes of allocated memory the caller may use: at least as many as were asked
+  // for.
   static size_t UsableSize(const void* memory);
 
-  // The bytes that can be handed out in all. Each block takes 8 more than its caller may use.
+  // Returns the size of the whole space without its own records. Each allocation takes 8 bytes more
+  // than its caller may use.
   size_t size() const;
-  // The bytes that callers may use at the moment.
+  // Returns how many bytes the callers may use at the moment.
   size_t used() const;
-  // The bytes that can still be handed out.
+  // Returns how many bytes are still free.
   size_t left() const;
 
  private:
@@ -60,10 +68,11 @@ class MemorySpace {
   void* HandOut(Block* block);
   void TakeBack(Block* block);
 
-  // For each class of sizes the first free block, and a bit if there is one.
+  // The first free block of each class of sizes, or null. memory_space.cc explains the classes.
   Block** const lists_;
+  // One bit for each class, which is set if the class has a free block.
   uint64_t filled_[kClassWords] = {};
-  // For each small size the block that came to rest last.
+  // For each small size the block that was freed last and hasn't been joined with its neighbours.
   Block* resting_[kLargestResting / 16 + 1] = {};
   Block* const first_;
   const size_t size_;

@@ -1,4 +1,5 @@
-// The one way to start a thread. The libraries' own thread classes are faces on it.
+// Starts threads. All code of this process does it with this class, also the thread classes that
+// some libraries have in their interfaces.
 #pragma once
 
 #include <pthread.h>
@@ -9,13 +10,13 @@
 
 namespace platform {
 
-// Start, Join and the end are the owner's; they are not safe from several threads at once.
+// A thread with a name, which debuggers and `top` show. The owner of this object sees to it that
+// Start, Join and the destructor never run at the same time. The destructor joins.
 class Thread {
  public:
-  // What becomes of both here: thread.h.
   struct Options {
-    size_t stack_size = 0;
-    int32_t priority = 0;
+    size_t stack_size = 0;  // every thread gets at least 1 MiB (SetStackSize in thread.h)
+    int32_t priority = 0;   // changes nothing for ordinary threads (SetPriority in thread.h)
   };
 
   Thread() = default;
@@ -23,21 +24,23 @@ class Thread {
   Thread(const Thread&) = delete;
   Thread& operator=(const Thread&) = delete;
 
-  // 0 or the thread library's error number, positive; kBusy if the last one is not joined yet.
-  // `name` may be null. `body` may destroy this object.
+  // Starts a thread that runs `body`, which may even destroy this object. Returns 0 or a positive
+  // error number: kBusy if the thread before has not been joined. `name` may be null.
   int32_t Start(const char* name, std::function<void()> body, Options options);
+  // Starts a thread with the default options.
   int32_t Start(const char* name, std::function<void()> body) {
     return Start(name, std::move(body), {});
   }
 
-  // Waits until the thread has ended; at once if there is none. A thread that joins itself is let
-  // go instead.
+  // Waits until the thread has ended. Returns at once if there is none. If the thread itself calls
+  // this, it is detached instead: it goes on, and nobody can wait for it any more.
   void Join();
 
-  // From a successful Start to Join.
+  // Returns true from a successful Start until Join, even if the thread has ended by itself.
   bool joinable() const { return joinable_; }
-  // Also for the thread itself.
+  // Returns the handle that the functions of thread.h take. `body` may already call this.
   pthread_t id() const { return id_; }
+  // Returns whether this thread is the one that calls.
   bool IsCurrent() const;
 
  private:

@@ -1,32 +1,38 @@
-// Power of the disk and the USB port. Simulated: nothing of the host is switched.
-//
-// Device 0 is the USB port. Device 1 is the disk, whose status and suspend mode go through the USB
-// control as well. The disk starts switched on, the USB port switched off.
+// The power of the disk and of the USB port. It is simulated: the calls change numbers in memory,
+// and nothing of the host is switched. The disk starts switched on, the USB port switched off.
 #pragma once
 
 #include <cstdint>
 
 namespace platform {
 
+// The devices that the USB calls below know. The disk is one of them, too.
 enum PowerDevice : int32_t { kUsbPort = 0, kDisk = 1 };
 
-// Status 1: the device works, which takes power as well. Mode 1: the device is suspended.
+// Enables a device (1) or disables it (0).
 int32_t SetUsbStatus(int32_t device, int32_t status);
+// Reads whether a device works: it does if it is enabled and has power.
 int32_t GetUsbStatus(int32_t device, int32_t* status);
+// Suspends a device (1) or resumes it (0).
 int32_t SetUsbMode(int32_t device, int32_t mode);
+// Reads whether a device is suspended.
 int32_t GetUsbMode(int32_t device, int32_t* mode);
+// Switches the power of a device on (1) or off (0).
 int32_t SetUsbPower(int32_t device, int32_t on);
 
+// Switches the disk's power on (1) or off (0).
 int32_t SetDiskPower(int32_t on);
+// Asks the disk for its report on its own health. The simulated disk has none, so nothing happens.
 int32_t RequestDiskSmart();
 
 struct PowerInfo {
   uint32_t value;
   uint8_t bytes[5];
 };
+// Fills `info` with zeros: the simulated hardware has nothing to tell.
 int32_t GetPowerInfo(PowerInfo* info);
 
-// For tests: from now on that call fails with `error`; 0 mends it.
+// Names the calls of this header for FailPowerCall.
 enum class PowerCall {
   kSetUsbStatus,
   kGetUsbStatus,
@@ -37,6 +43,8 @@ enum class PowerCall {
   kRequestDiskSmart,
   kGetPowerInfo
 };
+// Makes a call fail with `error`, a positive error number, until this is called again with 0. Only
+// tests call this.
 void FailPowerCall(PowerCall call, int32_t error);
 
 }  // namespace platform

@@ -1,4 +1,4 @@
-// Numbers that nobody can predict: keys, nonces, seeds.
+// Random numbers that nobody can predict, good enough for keys.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 namespace platform {
 
-// Always fills all of `bytes`.
+// Fills `bytes` with random bytes. This can't fail.
 void FillRandom(std::span<uint8_t> bytes);
 
 uint32_t RandomNumber();

@@ -1,4 +1,5 @@
-// A memory space that threads share, with its lock and its peak. Every named heap is made of one.
+// A memory space (memory_space.h) that several threads may use at the same time. Every named heap
+// of the process is one.
 #pragma once
 
 #include <cstddef>
@@ -8,11 +9,12 @@
 
 namespace platform {
 
-// Its functions do what those of MemorySpace do. Before Create and after Destroy no allocation
-// finds room. A static one needs no initialiser at run time, so it is usable before `main`.
+// The functions do what those of MemorySpace with the same names do. Before Create and after
+// Destroy every allocation returns null. A static SharedSpace is usable before `main`, since it is
+// initialised at compile time.
 class SharedSpace {
  public:
-  // False when the block is null or too small to manage.
+  // Makes a space of the `size` bytes at `block`. Returns false if `block` is null or too small.
   bool Create(void* block, size_t size);
   void Destroy();
 
@@ -21,13 +23,14 @@ class SharedSpace {
   void Free(void* memory);
   size_t UsableSize(const void* memory);
 
-  // In bytes; zeros when there is no space.
+  // All numbers are bytes.
   struct Use {
     size_t size;
     size_t left;
     size_t used;
-    size_t peak;  // the most that ever were used
+    size_t peak;  // the most that were ever used at the same time
   };
+  // Returns how full the space is, or zeros before Create and after Destroy.
   Use use();
 
  private:

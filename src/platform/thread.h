@@ -1,8 +1,9 @@
-// The coprocessor's thread library where Linux's differs; what is the same is called directly.
+// The coprocessor's thread library, as far as it differs from Linux's. Code calls everything else
+// in pthread.h directly. Services don't need this header: they wait with wait.h and start threads
+// with named_thread.h. It is there for the system's own thread calls (system/kernel/threads.h).
 //
-// Results are 0 or the coprocessor's error number, positive, as the thread library gives them.
-// Every time-out counts on the host's monotonic clock: neither the time of day nor moved time
-// stretches or ends it. Services wait through wait.h, and start threads through named_thread.h.
+// Results are 0 or a positive error number (errors.h). Time-outs run in real time, whether somebody
+// sets the time of day or a test lets time pass.
 #pragma once
 
 #include <pthread.h>
@@ -15,50 +16,61 @@
 
 namespace platform {
 
-// The result of a thread-library call, with the coprocessor's error number.
+// Turns the result of a pthread call into the coprocessor's error number.
 inline int32_t ThreadResult(int linux_error) {
   return linux_error == 0 ? 0 : ErrorFromLinux(linux_error);
 }
 
-// Mutex types by the coprocessor's numbers. Linux has 1 and 2 the other way round.
+// The coprocessor's mutex types. Linux has 1 and 2 the other way round.
 enum MutexType : int32_t { kErrorCheckMutex = 1, kRecursiveMutex = 2, kNormalMutex = 3 };
 
-// Attributes begin as error-checking, and so does a mutex without attributes: a second lock by its
-// owner gives kDeadlock, an unlock by anyone else kNotPermitted.
+// Initialises attributes for a mutex of type kErrorCheckMutex.
 int32_t InitMutexAttributes(pthread_mutexattr_t* attributes);
+// Sets the type in the attributes to a MutexType. Returns kInvalid for any other number.
 int32_t SetMutexType(pthread_mutexattr_t* attributes, int32_t type);
+// Reads the MutexType in the attributes.
 int32_t GetMutexType(const pthread_mutexattr_t* attributes, int32_t* type);
+// Initialises a mutex. If `attributes` is null, its type is kErrorCheckMutex: then its owner gets
+// kDeadlock for locking it again, and any other thread kNotPermitted for unlocking it.
 int32_t InitMutex(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes);
 
-// Time-outs; kTimedOut when the time has run out.
+// Locks the mutex, or returns kTimedOut if it isn't free within that time.
 int32_t TimedLock(pthread_mutex_t* mutex, std::chrono::microseconds timeout);
+// Waits for the condition, or returns kTimedOut if nobody signals it within that time.
 int32_t TimedWait(pthread_cond_t* condition, pthread_mutex_t* mutex,
                   std::chrono::microseconds timeout);
+// Takes the lock to read, or returns kTimedOut if that isn't possible within that time.
 int32_t TimedReadLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
+// Takes the lock to write, or returns kTimedOut if that isn't possible within that time.
 int32_t TimedWriteLock(pthread_rwlock_t* lock, std::chrono::microseconds timeout);
 
-// Every stack size is accepted and raised to at least 1 MiB, since the C library alone needs more
-// than the coprocessor's threads ask for.
+// Sets the stack size in a thread's attributes, but to no less than 1 MiB: the C library alone
+// needs more than the coprocessor's threads ask for.
 int32_t SetStackSize(pthread_attr_t* attributes, size_t size);
 
-// The bytes of the calling thread's stack below the caller's frame. Cheap from the second call on.
+// Returns how many bytes are left on the calling thread's stack. The first call of each thread
+// takes longer than the others.
 size_t StackLeft();
 
-// Every priority is accepted. Linux has a range of them for each scheduling policy, for ordinary
-// threads only 0, and the nearest in it counts.
+// Returns the priority nearest to `priority` that Linux allows under a scheduling policy. For
+// ordinary threads it allows only 0.
 int NearestPriority(int policy, int32_t priority);
+// Sets the priority in a thread's attributes to the nearest one that Linux allows.
 int32_t SetPriority(pthread_attr_t* attributes, int32_t priority);
 
 // Starts a thread. `attributes` and `name` may be null. `*thread` and the name are set before
-// `entry` is called. A failure leaves `*thread` as it was.
+// `entry` is called. If the call fails, `*thread` stays as it was.
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                      void* argument, const char* name = nullptr);
 
-// These take the calling thread or one that CreateThread made. They may come too late: for a thread
-// that has ended, joined or not, the answer is kNoProcess.
+// Reads the priority of the calling thread or of one that CreateThread has started. Returns
+// kNoProcess if that thread has ended.
 int32_t GetThreadPriority(pthread_t thread, int32_t* priority);
+// Sets the priority of the calling thread or of one that CreateThread has started to the nearest
+// that Linux allows. Returns kNoProcess if that thread has ended.
 int32_t SetThreadPriority(pthread_t thread, int32_t priority);
-// The host shows the first 15 characters.
+// Names the calling thread or one that CreateThread has started. Linux shows the first 15
+// characters. Returns kNoProcess if that thread has ended.
 int32_t SetThreadName(pthread_t thread, const char* name);
 
 }  // namespace platform

@@ -1,5 +1,6 @@
-// The one way to wait. Deadlines are on the platform's monotonic clock: setting the time of day
-// neither stretches nor ends a wait, and time that is moved (PassTime) does.
+// Waiting and sleeping, for all services. Deadlines are moments on the platform's monotonic clock
+// (clock.h). So a test that lets time pass (PassTime) ends these waits early, while a change of the
+// time of day has no effect on them.
 #pragma once
 
 #include <condition_variable>
@@ -13,29 +14,35 @@
 
 namespace platform {
 
-// A condition variable for any class with Lock and Unlock. The waits are called with that mutex
-// held once; it is given back meanwhile. They may end for no reason, so they belong in a loop, or
-// take the `done` that they wait for. The condition outlives its waits.
+// A condition variable that works with every mutex class that has Lock and Unlock. The caller of a
+// wait holds the mutex, and no more than once; it is released while the thread waits.
+//
+// As with any condition variable, a wait may end although nobody has called a Notify function. So
+// either call it in a loop, or give it the condition that you are waiting for, as `done`.
 class Condition {
  public:
   Condition() { base::AnnounceNewLock(&inner_); }
 
+  // Wakes one of the threads that wait.
   void NotifyOne();
+  // Wakes all threads that wait.
   void NotifyAll();
 
-  // False when the deadline has passed.
+  // Waits for a notification. Returns false if the deadline has passed without one.
   template <typename M>
   bool WaitUntil(M& mutex, Deadline deadline) REQUIRES(mutex) {
     const uint64_t seen = Notifications();
     base::Unlock meanwhile(mutex);
     return AwaitNotification(seen, deadline);
   }
+  // Waits for a notification, however long that takes.
   template <typename M>
   void Wait(M& mutex) REQUIRES(mutex) {
     WaitUntil(mutex, kNever);
   }
 
-  // Returns `done()`, which is asked with the mutex held: mark the lambda REQUIRES(mutex).
+  // Waits until `done()` is true or the deadline has passed. Returns what `done()` has returned
+  // last. `done` is called with the mutex held, so mark the lambda REQUIRES(mutex).
   template <typename M, typename Done>
   bool WaitUntil(M& mutex, Deadline deadline, Done done) REQUIRES(mutex) NO_THREAD_SAFETY_ANALYSIS {
     // The check can't see that `mutex` is the one that `done` names.
@@ -44,6 +51,7 @@ class Condition {
     }
     return true;
   }
+  // Waits until `done()` is true, however long that takes. `done` is called with the mutex held.
   template <typename M, typename Done>
   void Wait(M& mutex, Done done) REQUIRES(mutex) {
     WaitUntil(mutex, kNever, done);
@@ -58,17 +66,21 @@ class Condition {
   uint64_t notifications_ = 0;
 };
 
-// Signals don't end it.
+// Sleeps until the deadline. No signal ends the sleep.
 void SleepUntil(Deadline deadline);
+// Sleeps for that time. No signal ends the sleep.
 template <typename Rep, typename Period>
 void Sleep(std::chrono::duration<Rep, Period> time) {
   SleepUntil(After(time));
 }
 
-// For a wait that the host does, in an epoll set say, and that moved time is to end all the same.
-// While this object lives, `wake` is called when time is moved to `deadline` or towards it. Make it
-// before the time that is left is worked out. `wake` runs under the lock of all timed waits, so it
-// only pokes the waiter and takes no lock that is held around a wait.
+// Wakes a wait that the kernel makes (epoll, for example) when a test moves the clock towards
+// `deadline` or past it. While this object lives, every PassTime calls `wake`, which makes the
+// waiting thread look again how much time is left.
+//
+// Construct it before you work out for how long to wait, or a PassTime in between goes unnoticed.
+// `wake` runs under the lock of all timed waits. So it does no more than end the wait, and takes no
+// lock that a thread holds while it begins or ends one.
 class WhenTimePasses {
  public:
   WhenTimePasses(Deadline deadline, std::function<void()> wake);
@@ -85,11 +97,13 @@ class WhenTimePasses {
   WhenTimePasses* next_ = nullptr;
 };
 
-// For the clock, when it has been moved.
+// Makes all timed waits look again how much time is left. PassTime calls this after it has moved
+// the clocks.
 void WakeTimedWaits();
 
-// For tests, which must not move time before a thread has begun its wait: the deadlines of all that
-// wait now, the earliest first.
+// Returns the deadlines of all timed waits that threads are in, the earliest first. Only tests call
+// this: they must not let time pass before a thread has begun its wait. Most of them use
+// AwaitTimedWait (tests/support/eventually.h), which is built on it.
 std::vector<Deadline> PendingDeadlines();
 
 }  // namespace platform
