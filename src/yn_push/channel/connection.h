@@ -1,8 +1,9 @@
 // The WebSocket to the push server, which carries packets.
 //
-// One thread connects, sends and shuts down while another receives, each with a handle of its own.
-// Cancelling a handle whose call is running aborts the connection, and so ends the other's call
-// too. Connect, Disconnect and the end are for a time when nobody else uses it.
+// Two threads use it: one connects, sends and shuts down, the other receives. Each passes a handle
+// of its own. Cancelling a handle during a call aborts the connection, so the other thread's call
+// ends too. While Connect, Disconnect or the destructor runs, no other thread may use the
+// connection.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,7 @@ namespace kro::yn::push {
 
 class Connection : public Object {
  public:
-  // The users that the server already knows of this console.
+  // The users whom the server had bound to this console before the connection opened.
   struct BindUserInfo {
     static constexpr int32_t kMostUsers = 20;
     int32_t activeCount = 0;
@@ -31,32 +32,36 @@ class Connection : public Object {
   Connection(const Connection&) = delete;
   Connection& operator=(const Connection&) = delete;
 
-  // With `user`'s access token. Only the handle limits its time. A failure leaves nothing open.
+  // Opens the connection with `user`'s access token and fills `info`. It has no time limit of its
+  // own; cancelling `handle` ends it. After a failure nothing is open.
   int32_t Connect(Handle* handle, const KroYnOnlineId* user, const char* host, BindUserInfo* info);
   int32_t SendPacket(Handle* handle, const IntrusivePtr<PushPacket>& packet);
-  // The next message that is a packet and finds memory; the others are dropped.
-  // KRO_YN_PUSH_ERROR_CLOSED_BY_SERVER for a close message.
+  // Waits for the next packet. Messages that are no packet, or that find no memory, are dropped.
+  // Returns KRO_YN_PUSH_ERROR_CLOSED_BY_SERVER when the server closes the connection.
   int32_t ReceivePacket(Handle* handle, IntrusivePtr<PushPacket>* packet);
-  // Sends a close message.
+  // Sends a close message, which the server answers with its own.
   int32_t Shutdown(Handle* handle);
-  // Closes it without one, as its end does.
+  // Closes the connection without a close message. The destructor does that too.
   int32_t Disconnect();
 
+  // Adds a header to the request that opens the connection.
   int32_t AddHttpRequestHeader(const char* name, const char* value);
 
-  // Of the handshake's answer.
+  // Finds a header of the answer that has opened the connection. `value` has no final NUL.
   int32_t GetHttpResponseHeader(const char* name, bool* found, const char** value,
                                 uint32_t* length) const;
-  // A list with commas, or none. Ids that are empty or too long are left out. Always 0.
+  // Reads the online ids in the answer's header `name`, which have commas between them. Ids that
+  // are empty or too long are left out; without the header there are none. Always returns 0.
   int32_t GetUserInfoHeader(const char* name, KroYnOnlineId* ids, int32_t max_ids,
                             int32_t* count) const;
-  // 60 unless the server has named a number.
+  // Gives how many seconds the server wants us to wait before the next connection; 60 if its answer
+  // names no number.
   int32_t GetRetryIntervalHeader(int32_t* seconds) const;
 
  private:
   int32_t Open(const char* host, const char* authorization);
   int32_t Call(Handle* handle, auto call);
-  // Empty if there is no such header.
+  // Gives the value of a header of the answer, or an empty text if there is no such header.
   int32_t GetHeaderText(const char* name, std::string_view* text) const;
 
   KroYnWebSocketHandle socket_ = 0;

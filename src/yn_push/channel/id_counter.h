@@ -1,4 +1,5 @@
-// Ids that are never 0: from 1 up, and round through the negative numbers. Safe from any thread.
+// Gives out ids that are never 0. They count up from 1; after the largest number they go on with
+// the smallest negative one. Any thread may ask.
 #pragma once
 
 #include <atomic>

@@ -1,5 +1,6 @@
-// The push heap, from which all of the push client takes its memory. It is made first and ended
-// last; allocations are safe from any thread, and fail while it is not there.
+// The push heap, from which the whole push client takes its memory. It is made before anything else
+// of the client and ended after it. Any thread may allocate; without the heap every allocation
+// fails.
 #pragma once
 
 #include <cstddef>
@@ -11,12 +12,13 @@
 int32_t kroYnPushMemoryInit(uint32_t size);
 void kroYnPushMemoryTerm();
 
-// The records themselves are always there. The second has KRO_YN_PUSH_ERROR_OUT_OF_MEMORY.
+// Returns the allocator record of the heap, never null.
 KroYnAllocator* kroYnPushMemoryGetAllocator();
+// Returns the record with KRO_YN_PUSH_ERROR_OUT_OF_MEMORY as its error, never null.
 KroYnAllocatorEx* kroYnPushMemoryGetAllocatorEx();
-// Throws std::bad_alloc.
+// Returns the heap as the standard containers want it. It throws std::bad_alloc when it is full.
 std::pmr::memory_resource* kroYnPushMemoryGetResource();
-// As kroYnHeapGetStat.
+// Gives the heap's size, 0, and the bytes in use. Tests look for leaks with it.
 int32_t kroYnPushMemoryGetStat(uint32_t stat[3]);
 
 void* _kroYnPushMallocImpl(size_t size);

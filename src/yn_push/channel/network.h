@@ -1,5 +1,6 @@
-// The push client's own pool of the socket layer, SSL context, HTTP context and HTTP client. They
-// are made after the push heap and before the client's threads, and don't change while those run.
+// The push client's own network objects: a pool of the socket layer, an SSL context, an HTTP
+// context and an HTTP client. They are made after the push heap and before the client's threads,
+// and stay the same while those run.
 #pragma once
 
 #include <cstdint>
@@ -10,15 +11,18 @@ class YnHttpClient;
 
 namespace kro::yn::push {
 
-// Fatal when they are there already. A failure leaves none.
+// Makes the pool, the contexts and the client. After a failure none of them is left. An assertion
+// ends the process if they exist already.
 int32_t NetInit();
 void NetTerm();
 
-// -1 when there is none.
+// Returns the pool's id, or -1 before NetInit.
 int32_t GetNetMemId();
+// Returns the SSL context's id, or -1 before NetInit.
 int32_t GetSslCtxId();
+// Returns the HTTP context's id, or -1 before NetInit.
 int32_t GetHttpCtxId();
-// Fatal when there is none.
+// Returns the client. An assertion ends the process before NetInit.
 YnHttpClient* GetYnHttpClient();
 
 }  // namespace kro::yn::push

@@ -19,8 +19,9 @@ namespace {
 
 constexpr int32_t kBadMember = KRO_YN_PUSH_ERROR_BAD_MEMBER;
 
-// By KroYnPushQueryType and KroYnPushErrorSource.
+// The names of KroYnPushQueryType's values in packets.
 constexpr const char* kQueryTypes[] = {"", "get", "set", "result", "error"};
+// The names of KroYnPushErrorSource's values in packets.
 constexpr const char* kErrorSources[] = {"", "client", "server"};
 
 struct Platform {
@@ -49,8 +50,10 @@ const char* PlatformName(int32_t type) {
   return FindPlatform(type, &Platform::type).name.data();
 }
 
-// Reading. Each gives null unless there is an `object` that has such a member of that type.
+// Reading.
 
+// Returns a member of `object`, which may be null. Returns null if it has no such member of that
+// type.
 const JsonValue* Member(const JsonObject* object, const char* name, JsonValue::ValueType type) {
   const JsonValue* const value = object == nullptr ? nullptr : object->GetField(name);
   return value != nullptr && value->GetType() == type ? value : nullptr;
@@ -74,7 +77,7 @@ int32_t ReadNumber(const JsonObject* object, const char* name, auto* out, int32_
   return number == nullptr ? if_missing : std::min(number->Get(out), 0);
 }
 
-// The text's place among `names`, or 0.
+// Gives the text's position among `names`, or 0 if it is none of them.
 template <typename Choice>
 int32_t ReadChoice(const char* text, std::span<const char* const> names, Choice* out,
                    int32_t if_missing) {
@@ -93,7 +96,7 @@ int32_t ReadOnlineId(const JsonObject* object, KroYnOnlineId* user) {
   return result;
 }
 
-// What the two forms of an address share.
+// Reads what KroYnPushAddress and KroYnPushAddressYnId have in common.
 int32_t ReadAccount(const JsonObject* address, uint64_t* account, KroYnOnlineId* user) {
   const char* const online_id = TextIn(address, "onlineId");
   if (online_id == nullptr) return kBadMember;
@@ -109,7 +112,10 @@ int32_t ReadAddress(const JsonObject* object, KroYnPushAddress* address) {
   return ReadAccount(object, &address->accountId, &address->onlineId);
 }
 
-// Writing: sets one member after the other until the first failure, which it keeps.
+// Writing.
+
+// Sets the members of an object, one after the other. After the first failure it sets no more, and
+// leaves that failure in `result`.
 class Members {
  public:
   Members(JsonObject* object, int32_t* result) : object_(object), result_(result) {}
@@ -129,7 +135,7 @@ class Members {
     return Set(name, seconds);
   }
 
-  // Those of a new, empty object.
+  // Adds an empty object as the next member, and returns a Members for it.
   Members Open(const char* name) {
     const JsonObject empty(kroYnPushMemoryGetAllocator(), JsonValue::TYPE_OBJECT);
     JsonObject* added = nullptr;

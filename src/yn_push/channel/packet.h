@@ -7,9 +7,12 @@
 //   communication  the same with method 2001, "packetType", and perhaps "query" and "errorSource"
 //   ADDRESS        {"accountId":1,"onlineId":"Anna","platform":"KX9","ynComId":"ABCD12345_00"}
 //
-// Members are written in the order in which they were first set. A packet lives in the push heap,
-// and has no lock: `IntrusivePtr<PushPacket> packet(new (*kroYnPushMemoryGetAllocator())
-// PushPacket)`. Results: push_error.h, and those of the JSON library.
+// Members are written in the order in which they were first set. A packet lives in the push heap
+// and has no lock. One is made like this:
+//
+//   IntrusivePtr<PushPacket> packet(new (*kroYnPushMemoryGetAllocator()) PushPacket);
+//
+// Its functions return the codes of push_error.h and of the JSON library.
 #pragma once
 
 #include <cstdint>
@@ -26,6 +29,12 @@ namespace kro::yn::push {
 
 class YnAccessToken;
 
+// A new packet is empty, and must first be parsed or created: until then an assertion ends the
+// process when one of its members is asked for or set.
+//
+// A member of the wrong type counts as missing. The getter of a missing member returns
+// KRO_YN_PUSH_ERROR_BAD_MEMBER unless its own comment names another code; its output may then be
+// half filled.
 class PushPacket : public RefObject {
  public:
   enum Method : int32_t {
@@ -36,24 +45,29 @@ class PushPacket : public RefObject {
     METHOD_NOTIFICATION = 3001,
   };
 
-  // KRO_YN_PUSH_ERROR_BAD_PACKET for what is no object, which leaves the packet as it was, and for
-  // one without a number as its method.
+  // Reads a packet from its text. Returns KRO_YN_PUSH_ERROR_BAD_PACKET if the text is no JSON
+  // object, and then leaves the packet as it was; also for an object whose "method" is no number.
   static int32_t Parse(PushPacket* packet, const char* text, uint32_t length);
-  // Any document; the caller's to delete.
+  // Reads any JSON document. The caller deletes `value`.
   static int32_t ParseJson(JsonValue** value, const char* text, uint32_t length);
-  // Size and length count the NUL.
+  // Returns how many bytes the packet's text needs, with its final NUL.
   static uint32_t BuildBufSize(const PushPacket* packet);
+  // Writes the packet's text. `length` counts the final NUL too, and may be null.
   static int32_t Build(const PushPacket* packet, char* buffer, uint32_t size, uint32_t* length);
 
-  // New packets, without "tranId" and "auth". `out` changes only on success.
+  // Makes the request that binds a user to this console. Like every new packet it has no "tranId"
+  // and no "auth" yet, and `out` changes only if the call succeeds.
   static int32_t CreateBindUserRequest(IntrusivePtr<PushPacket>* out, const KroYnOnlineId& user,
                                        bool guest);
+  // Makes the request that ends a user's binding.
   static int32_t CreateUnbindUserRequest(IntrusivePtr<PushPacket>* out, const KroYnOnlineId& user);
-  // Only an active user has a `loginTime`: there null is fatal, and 0 is
-  // KRO_YN_PUSH_ERROR_NO_LOGIN_TIME.
+  // Makes the request that declares a user active or asleep. An active user needs a `loginTime`: if
+  // its time is 0, the call returns KRO_YN_PUSH_ERROR_NO_LOGIN_TIME. For a sleeping user it may be
+  // null.
   static int32_t CreateChangeStatusRequest(IntrusivePtr<PushPacket>* out, const KroYnOnlineId& user,
                                            KroYnPushUserStatus status, const Time* loginTime);
-  // `communication_id` may be null; `data` is copied.
+  // Makes a message or a query to another user's console. `communication_id` names a title and may
+  // be null; `data` is copied.
   static int32_t CreateCommunicationPacket(IntrusivePtr<PushPacket>* out, const KroYnOnlineId& user,
                                            int32_t packet_type, const char* data_type,
                                            bool error_response, KroYnPushQueryType query,
@@ -62,8 +76,7 @@ class PushPacket : public RefObject {
                                            const KroYnCommunicationId* communication_id,
                                            const JsonObject* data);
 
-  // All that follows is fatal for a packet that was neither parsed nor created.
-
+  // Tells whether the packet answers a bind, unbind or status request.
   bool IsControlResponse() const;
   bool IsNotificationPacket() const;
   bool IsCommunicationPacket() const;
@@ -79,7 +92,6 @@ class PushPacket : public RefObject {
   int32_t SetPacketType(int32_t type);
   int32_t SetLoginTime(const Time& time);
 
-  // A member of the wrong type counts as missing.
   bool HaveTranId() const;
   bool HaveReturnCode() const;
   bool HaveRetryInterval() const;
@@ -91,25 +103,36 @@ class PushPacket : public RefObject {
   bool IsDataType(const char* type) const;
   bool StartWithDataType(const char* prefix) const;
 
-  // For a missing member: KRO_YN_PUSH_ERROR_BAD_PACKET.
+  // Returns KRO_YN_PUSH_ERROR_BAD_PACKET without a method.
   int32_t GetMethod(int32_t* method) const;
+  // Returns KRO_YN_PUSH_ERROR_BAD_PACKET without a transaction id.
   int32_t GetTranId(TranId* id) const;
-  // KRO_YN_PUSH_ERROR_NO_RETURN_CODE, and so on.
+  // Returns KRO_YN_PUSH_ERROR_NO_RETURN_CODE without one.
   int32_t GetReturnCode(int32_t* code) const;
+  // Returns KRO_YN_PUSH_ERROR_NO_RETRY_INTERVAL without one.
   int32_t GetRetryInterval(uint32_t* seconds) const;
+  // Returns KRO_YN_PUSH_ERROR_NO_ERROR_SOURCE without one.
   int32_t GetErrorSource(KroYnPushErrorSource* source) const;
+  // Returns KRO_YN_PUSH_ERROR_NO_QUERY without one.
   int32_t GetQueryType(KroYnPushQueryType* type) const;
-  // KRO_YN_PUSH_ERROR_BAD_MEMBER; the output may be half filled. An address needs no platform, and
-  // its online id is cut at 16 characters; the other two refuse a longer one.
+  // Reads whom the packet is for. A missing platform is read as none, and an online id is cut after
+  // 16 characters.
   int32_t GetToAddr(KroYnPushAddress* address) const;
+  // Reads who has sent the packet. A missing platform is read as none, and an online id is cut
+  // after 16 characters.
   int32_t GetFromAddr(KroYnPushAddress* address) const;
+  // Reads who has sent the packet, with their full id, for which the packet must name platform and
+  // domain.
   int32_t GetFromAddrYnId(KroYnPushAddressYnId* address) const;
+  // Refuses an online id of more than 16 characters.
   int32_t GetOnlineId(KroYnOnlineId* user) const;
+  // Refuses an online id of more than 16 characters.
   int32_t GetFromOnlineId(KroYnOnlineId* user) const;
   int32_t GetToCommId(KroYnCommunicationId* id) const;
+  // Returns KRO_YN_PUSH_ERROR_DATA_TYPE_TOO_LONG for more than 64 characters.
   int32_t GetDataType(KroYnPushDataType* type) const;
   int32_t GetPacketType(int32_t* type) const;
-  // Null if there is none.
+  // Returns the payload, which belongs to the packet, or null if it has none.
   const JsonObject* GetBodyData() const;
 
  private:
@@ -118,7 +141,7 @@ class PushPacket : public RefObject {
   JsonObject& root() const;
   bool IsQuery(KroYnPushQueryType one, KroYnPushQueryType other) const;
 
-  std::unique_ptr<JsonObject> m_doc;  // assertions print the name
+  std::unique_ptr<JsonObject> m_doc;  // named so because a failed assertion prints the name
   int32_t method_ = 0;
 };
 

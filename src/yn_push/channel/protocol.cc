@@ -20,7 +20,7 @@ struct ProtocolConfig {
   ProtocolConfigPushConnection connection;
 };
 
-// The last is for every other environment.
+// The last row is for every environment that has no row of its own.
 constexpr ProtocolConfig kConfigs[] = {
     {"e1-yn", kVersion1_1, {0}, kVersion1_1, {1}},
     {"sp-int", kVersion1_1, {0}, kVersion1_1, {1}},

@@ -1,4 +1,5 @@
-// Which versions of its protocols the service speaks in the console's environment.
+// Which versions of the push protocols the client speaks. They depend on the environment of the
+// online service (production, test and so on) that the console is set to.
 #pragma once
 
 #include <compare>
@@ -6,17 +7,18 @@
 
 namespace kro::yn::push {
 
-// Compares by its value, also with a bare one.
+// A protocol version, as a number and as text. Versions compare by their numbers, and also with a
+// plain number.
 class Version {
  public:
-  // 0, with an empty text.
+  // Makes version 0, whose text is empty.
   Version() = default;
-  // The major version is in the upper 16 bits.
+  // Takes the major version from the upper 16 bits and the minor one from the lower.
   Version(uint32_t value);
   Version(int32_t major, int32_t minor);
 
   uint32_t value() const { return value_; }
-  // "1.1"
+  // Returns the version as it is written in packets: "1.1".
   const char* text() const { return text_; }
 
   bool operator==(const Version& other) const { return value_ == other.value_; }
@@ -30,22 +32,28 @@ class Version {
 constexpr uint32_t kVersion1_0 = 0x10000;
 constexpr uint32_t kVersion1_1 = 0x10001;
 
-// Nothing acts on the options.
+// Nothing acts on the option.
 struct ProtocolConfigGetServerAddr {
   uint8_t option;
 };
+// Nothing acts on the option.
 struct ProtocolConfigPushConnection {
   uint8_t option;
 };
 
-// By the environment's name, before the client's threads start. Fails as kroYnUtilGetEnv does.
+// Chooses the versions for the console's environment. It runs before the client's threads start,
+// and returns kroYnUtilGetEnv's code if the environment can't be read.
 int32_t ChooseProtocolConfig();
 
-// Of the server-address lookup, and of the connection with its packets. Either pointer may be null.
+// Gives the version of the server-address lookup as a number. Either pointer may be null.
 void GetProtocolConfigGetServerAddr(uint32_t* version, ProtocolConfigGetServerAddr* option);
+// Gives the version of the server-address lookup. Either pointer may be null.
 void GetProtocolConfigGetServerAddr(Version* version, ProtocolConfigGetServerAddr* option);
+// Gives the version of the connection and its packets as a number. Either pointer may be null.
 void GetProtocolConfigPushConnection(uint32_t* version, ProtocolConfigPushConnection* option);
+// Gives the version of the connection and its packets. Either pointer may be null.
 void GetProtocolConfigPushConnection(Version* version, ProtocolConfigPushConnection* option);
+// Returns the version of the connection and its packets.
 Version PushConnectionVersion();
 
 }  // namespace kro::yn::push

@@ -22,7 +22,7 @@ struct KroYnPushDataType {
   char data[KRO_YN_PUSH_DATA_TYPE_MAX_LENGTH + 1];
 };
 
-// The first of each also stands for a text that is none of the others.
+// What a query packet asks or answers. NONE also stands for a type that this client doesn't know.
 enum KroYnPushQueryType : int32_t {
   KRO_YN_PUSH_QUERY_TYPE_NONE,
   KRO_YN_PUSH_QUERY_TYPE_GET,
@@ -31,6 +31,8 @@ enum KroYnPushQueryType : int32_t {
   KRO_YN_PUSH_QUERY_TYPE_ERROR,
 };
 
+// Who has caused the error that a packet reports. NONE also stands for a source that this client
+// doesn't know.
 enum KroYnPushErrorSource : int32_t {
   KRO_YN_PUSH_ERROR_SOURCE_NONE,
   KRO_YN_PUSH_ERROR_SOURCE_CLIENT,

@@ -1,4 +1,4 @@
-// What pairs a request with its response: "kx9-" and a number.
+// A transaction id, by which the response to a request is recognised: "kx9-" and a number.
 #pragma once
 
 #include <cstdint>
@@ -7,15 +7,16 @@ namespace kro::yn::push {
 
 class TranId {
  public:
-  // One count for the process, safe from any thread: from 1 up, round through the negative numbers,
-  // and never 0.
+  // Gives out the next transaction id of the process. Any thread may ask.
   static void Assign(TranId* id);
+  // Returns the next number alone. It is never 0 (id_counter.h).
   static int32_t AssignId();
-  // For tests: the number that was given out last.
+  // Sets the number that was given out last, for tests.
   static void SetLastId(int32_t number);
 
-  // KRO_YN_PUSH_ERROR_BAD_TRAN_ID for another prefix, KRO_YN_ARCH_ERROR_NOT_A_NUMBER unless a
-  // number of 32 bits follows it. 31 characters are kept.
+  // Reads an id from a packet, and keeps its first 31 characters. Returns
+  // KRO_YN_PUSH_ERROR_BAD_TRAN_ID for another prefix, and KRO_YN_ARCH_ERROR_NOT_A_NUMBER unless a
+  // number of 32 bits follows it.
   static int32_t Parse(TranId* id, const char* text);
 
   const char* GetStr() const { return text_; }

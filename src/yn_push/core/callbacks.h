@@ -1,24 +1,25 @@
-// The callbacks that the control object is given. What they point to is theirs only for the call.
+// The callbacks that the control object calls. Their pointers are valid only during the call.
 #pragma once
 
 #include <cstdint>
 
 #include "yn_push/channel/records.h"
 
-// Online while the push server holds the user as active.
+// A user is online while the push server holds them as active.
 enum KroYnPushUserPresence : int32_t {
   KRO_YN_PUSH_USER_PRESENCE_ONLINE = 0,
   KRO_YN_PUSH_USER_PRESENCE_OFFLINE = 1,
 };
 
-// These two run on the control thread.
+// Tells that a user has gone online or offline. Runs on the control thread.
 using KroYnPushPresenceChangedCallback = void (*)(const KroYnOnlineId* user,
                                                   KroYnPushUserPresence presence, void* argument);
+// Brings the result of Ctl::SetPresenceOnline. Runs on the control thread.
 using KroYnPushUserRequestCallback = void (*)(const KroYnOnlineId* user, int32_t request_id,
                                               int32_t result, void* argument);
 
-// On the session's thread. Without a response that can be read, all pointers but `argument` are
-// null. `return_code` is -1 if there is none.
+// Brings the result of a query. Runs on the session's thread. If no response came, or none that can
+// be read, all pointers but `argument` are null. `return_code` is -1 if the response has none.
 using KroYnPushServiceQueryResultCallback =
     void (*)(int32_t request_id, const KroYnPushAddress* to, const KroYnPushAddress* from,
              const KroYnPushAddressYnId* from_id, const KroYnCommunicationId* to_communication_id,

@@ -1,5 +1,5 @@
-// The way by which work reaches the control thread and a session's thread: 64 commands, from any
-// thread, for one reader. Commands that are left at the end go with the queue.
+// The queue through which the control thread and a session's thread get their work. Any thread may
+// add a command; one thread takes them out. It holds 64 commands.
 #pragma once
 
 #include <chrono>
@@ -11,9 +11,11 @@
 
 namespace kro::yn::push {
 
-// How long a command waits for room.
+// Enqueue waits for room as long as it takes.
 constexpr std::chrono::microseconds kWithoutLimit{0};
+// Enqueue waits for room for half a minute, and then fails.
 constexpr std::chrono::microseconds kPostLimit = std::chrono::seconds(30);
+// Enqueue fails at once if the queue is full.
 constexpr std::chrono::microseconds kOnlyIfRoom{1};
 
 template <typename Command>
@@ -25,17 +27,21 @@ class CommandQueue : private EventQueue {
 
   int32_t Init(const char* name) { return EventQueue::Init(name, sizeof(Command), 64); }
 
-  // Results: yn/ynext/thread/event_queue.h.
+  // Adds a command, waiting for room at most for `limit`. The results are those of
+  // yn/ynext/thread/event_queue.h.
   int32_t Enqueue(const Command& command, std::chrono::microseconds limit) {
     return EventQueue::Enqueue(&command, sizeof command, limit.count());
   }
+  // Waits for the next command.
   int32_t Dequeue(Command* command) { return EventQueue::Dequeue(command, sizeof *command, 0); }
   bool TryDequeue(Command* command) {
     return EventQueue::TryDequeue(command, sizeof *command) >= 0;
   }
 
-  // Enqueue and Dequeue fail from now on, also those that wait.
+  // Makes Enqueue and Dequeue fail from now on, also the calls that are waiting. Commands stay, and
+  // TryDequeue still gives them out.
   void Abort() { EventQueue::Abort(kAbortBoth); }
+  // Undoes Abort.
   void ClearAbort() { EventQueue::ClearAbort(kAbortBoth); }
 };
 

@@ -11,7 +11,7 @@ namespace {
 
 using Status = UserContext::Status;
 
-// A communication packet that only a user who is online may send.
+// Only a user who is online may send packets of this type.
 constexpr int32_t kPacketTypeNeedsPresence = 2;
 
 Status StatusAmong(const SignedInUsers& signed_in, const KroYnOnlineId& user) {
@@ -46,7 +46,8 @@ uint32_t Context::DisconnectSession(int32_t code) {
     session = std::move(session_);
     knows_servers_view_ = false;
   }
-  // Without the lock: a callback on the session's thread may be about to send.
+  // The lock is not held here: Stop waits for the session's thread, on which a callback may be
+  // calling SendPacket.
   if (session != nullptr) session->Stop();
   retry_timer_.Stop();
   base::Lock hold(mutex_);
@@ -103,7 +104,8 @@ int32_t Context::UpdateSessionStatus() {
   return 0;
 }
 
-// Everybody else has been unbound since the last session's end.
+// Tells the users' contexts whom the server had bound when the session was established. All others
+// already count as not bound, since the last session's end.
 int32_t Context::SetInitialSessionStatus() {
   const Connection::BindUserInfo bound = session_->bind_user_info();
   int32_t result = SetBound(std::span(bound.active).first(bound.activeCount), Status::kActive);
@@ -113,6 +115,8 @@ int32_t Context::SetInitialSessionStatus() {
   return result;
 }
 
+// Takes note that the server holds `users` as active or asleep. Users whom this console doesn't
+// know are unbound.
 int32_t Context::SetBound(std::span<const KroYnOnlineId> users, Status status) {
   for (const KroYnOnlineId& online_id : users) {
     UserContext* user = FindUserContext(online_id);

@@ -1,8 +1,8 @@
-// The console as the push service should know it: the present session, if there is one, and the
-// users, who outlast it.
+// What the control thread works on: the present session, if there is one, and the users. Users stay
+// when a session ends, so that the next one can bind them again.
 //
-// The control thread makes all calls but SendPacket, which is safe from any thread. Presence is
-// reported with the context's lock held. Calls that make requests throw std::bad_alloc.
+// Any thread may call SendPacket; all other calls are the control thread's. A change of presence is
+// reported with the context's lock held. Calls that send requests throw std::bad_alloc.
 #pragma once
 
 #include <array>
@@ -26,7 +26,7 @@ class Context {
                   public Request::ResultHandler,
                   public UserContext::PresenceHandler {
    public:
-    // On the timers' thread: a user's failed request may be made again.
+    // Says that it is time to repeat a user's failed request. Runs on the timers' thread.
     virtual void UpdateUserStatus() = 0;
 
    protected:
@@ -35,28 +35,33 @@ class Context {
 
   Context(Handler& handler, UserRequestList& user_requests);
 
-  // There is no session yet.
+  // Starts a session. The one before must have been disconnected.
   int32_t ConnectSession() EXCLUDES(mutex_);
-  // Waits for the session's end; then nobody is bound, and waiting user requests end with `code`.
-  // Returns the session's retry interval, or 0.
+  // Ends the session, if there is one, and waits for its threads. Afterwards no user counts as
+  // bound, and the user requests that were waiting for the server end with `code`. Returns the
+  // session's retry interval in seconds, or 0.
   uint32_t DisconnectSession(int32_t code) EXCLUDES(mutex_);
-  // 0 without a session.
+  // Returns the session's id, or 0 without a session.
   int32_t GetSessionId() EXCLUDES(mutex_);
 
-  // Brings the users up to date with the account manager.
+  // Asks the account manager how the users are signed in now, and adds those who are new.
   int32_t UpdateUserContextStatus() EXCLUDES(mutex_);
-  // Tells the server of an established session what it has to know. The first failure ends it.
+  // Sends the requests that tell the push server how the users are signed in now. It needs an
+  // established session, and returns at the first request that can't be sent.
   int32_t UpdateSessionStatus() EXCLUDES(mutex_);
+  // Hands the result of such a request to the user whose request it was.
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval)
       EXCLUDES(mutex_);
 
-  // True if the request now waits for the server.
+  // Begins with a request to show a user as online. Returns true if it has to wait for the push
+  // server.
   bool StartPresenceOnlineRequest(int32_t user_request_id) EXCLUDES(mutex_);
+  // Sends a packet of one of the users (Ctl::SendPacket).
   int32_t SendPacket(Request request, int32_t* request_id) EXCLUDES(mutex_);
 
  private:
   UserContext* FindUserContext(const KroYnOnlineId& user) REQUIRES(mutex_);
-  // Null when all slots are in use.
+  // Returns null if all slots are in use.
   UserContext* AddUserContext(int32_t user_id, const KroYnOnlineId& user) REQUIRES(mutex_);
   int32_t SetInitialSessionStatus() REQUIRES(mutex_);
   int32_t SetBound(std::span<const KroYnOnlineId> users, UserContext::Status status)
@@ -68,6 +73,7 @@ class Context {
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);
+  // The users' contexts know whom the server had bound when the session was established.
   bool knows_servers_view_ GUARDED_BY(mutex_) = false;
   std::array<std::optional<UserContext>, kMostUsers> users_ GUARDED_BY(mutex_);
 };

@@ -1,4 +1,4 @@
-// The control object's life, and all that other threads do to it.
+// How the control object is made, started and ended, and everything that other threads call.
 #include "yn_push/core/ctl.h"
 
 #include <utility>
@@ -15,8 +15,8 @@ namespace {
 
 constexpr platform::Thread::Options kCtlThread = {.stack_size = 0x8000};
 
-// The callbacks of others find the object here, and hold the lock while they use it: one may still
-// come after its removal.
+// Callbacks of network control and the account manager find the control object here. They hold the
+// lock while they use it, because one may still come when the callbacks have been unregistered.
 base::SharedMutex instance_lock;
 Ctl* s_instance GUARDED_BY(instance_lock) = nullptr;
 
@@ -42,7 +42,7 @@ void Ctl::DestroyInstance() {
   Ctl* const ctl = GetInstance();
   if (ctl == nullptr) return;
   ctl->Stop();
-  ctl->commands_.Abort();  // also of one that was never started: a callback may wait for room
+  ctl->commands_.Abort();  // even if it was never started: a callback may be waiting for room
   delete ExchangeInstance(nullptr);
 }
 
@@ -128,7 +128,8 @@ int32_t Ctl::SetPresenceOnline(const KroYnOnlineId& user, KroYnPushUserRequestCa
 
 int32_t Ctl::AbortRequest(int32_t request_id) {
   if (user_requests_.SetResult(request_id, KRO_YN_PUSH_ERROR_ABORTED)) {
-    commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom);  // a full queue wakes it as well
+    // If there is no room, the thread has enough to do to be awake anyway.
+    commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom);
   }
   return 0;
 }
@@ -153,8 +154,9 @@ std::shared_ptr<Context> Ctl::GetContext() {
   return context_;
 }
 
-// A connection whose cable is pulled gets no error of its own, so its end has to come from here.
-// Any way back counts: a Wi-Fi link returns to the address that it had.
+// TCP does not notice a pulled cable, so the loss of the address ends the session. Every return to
+// the state "address obtained" brings an attempt, even with the same address: a Wi-Fi link that
+// comes back keeps the one that it had.
 void Ctl::LibNetCtlCallback(int32_t old_state, int32_t new_state, int32_t, int32_t, int32_t,
                             void*) {
   if (new_state == old_state) return;
@@ -173,8 +175,9 @@ void Ctl::PostToInstance(Command::Type type) {
 
 void Ctl::UpdateUserStatus() { commands_.Enqueue({Command::CMD_UPDATE_USER_STATUS}, kPostLimit); }
 
-// Waits for room as long as it takes, unless the one who makes room is waiting for this thread.
-// What a session says then no longer counts.
+// Posts a command from one of the session's threads, and waits for room as long as it takes. It
+// gives up when the control thread, which makes the room, is itself waiting for the session's end;
+// the command then no longer matters.
 void Ctl::PostFromSession(const Command& command) {
   constexpr std::chrono::milliseconds kSlice{50};
   while (!stopping_session_ && commands_.Enqueue(command, kSlice) == KRO_YN_ARCH_ERROR_TIMED_OUT) {
@@ -206,8 +209,8 @@ void Ctl::onRequestResult(int32_t request_id, Request::Type type, int32_t result
     }
     return;
   }
-  // Without an answer, only a time-out says something about the request. All else is the end of the
-  // session, of which its event tells.
+  // A request without a response has either timed out, which the control thread has to know, or it
+  // was cut off by the end of the session, which its event reports.
   if (response == nullptr && result != KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT) return;
   uint32_t retry_interval;
   if (response == nullptr || response->GetRetryInterval(&retry_interval) < 0) retry_interval = 0;

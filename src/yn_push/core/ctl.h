@@ -1,8 +1,10 @@
-// The centre of the push client. It keeps a session open whenever the network has an address and a
-// user is signed in, keeps the users bound, and hands what arrives to its handlers.
+// The control object, the centre of the push client. It keeps a session open whenever the network
+// has an address and a user is signed in, keeps the users bound to the push server, and hands
+// arriving packets to its handlers.
 //
-// Whatever is to change it comes as a command to its thread, "KroYnPushCtl". Making, starting,
-// stopping and ending it, and the registrations, belong to one thread; the rest is safe from any.
+// Its state changes only on its own thread, "KroYnPushCtl", to which all others send commands. One
+// thread makes, starts, stops and ends the object, and registers handlers and callbacks. The other
+// functions may be called from any thread.
 #pragma once
 
 #include <atomic>
@@ -30,10 +32,11 @@ class Ctl final : public Object, private Context::Handler {
     STATE_STOPPING,
   };
 
-  // Called on the threads of Session::EventHandler, which do nothing else meanwhile.
+  // Hears what a session hears (session.h), on the same threads, and the results of queries. The
+  // connection waits for each call to return.
   class EventHandler : public Session::EventHandler {
    public:
-    // `response` is null if there was none.
+    // Brings the result of a query that SendQueryPacket has sent. `response` is null if none came.
     virtual void onReceiveQueryResponsePacket(int32_t request_id, const QueryCallback& callback,
                                               int32_t result, const PushPacket* response) = 0;
 
@@ -41,37 +44,48 @@ class Ctl final : public Object, private Context::Handler {
     ~EventHandler() = default;
   };
 
-  // After network control, the account manager, the push heap and InitCallout.
+  // Makes the control object. Network control, the account manager, the push heap and the timers'
+  // thread (InitCallout) must be there before it.
   static int32_t InitInstance();
   static void DestroyInstance();
-  // Null when there is none.
+  // Returns the control object, or null if there is none.
   static Ctl* GetInstance();
   ~Ctl() override;
 
-  // The first attempt follows the first address or change of a user since InitInstance.
+  // Starts the control thread. It makes its first attempt to connect once the network has got an
+  // address, or a user's state has changed, since InitInstance.
   int32_t Start();
-  // Ends the session; user requests end with KRO_YN_PUSH_ERROR_STOPPED.
+  // Ends the session and the control thread, and waits for both. Open user requests end with
+  // KRO_YN_PUSH_ERROR_STOPPED.
   void Stop();
   bool IsStarted() const { return thread_.joinable(); }
   State GetState() const { return state_; }
 
-  // Fatal while it is started.
+  // Adds a handler. An assertion ends the process if the control thread is running.
   int32_t RegisterHandler(EventHandler* handler);
+  // Removes a handler. An assertion ends the process if the control thread is running.
   void UnregisterHandler(EventHandler* handler);
-  // KRO_YN_PUSH_ERROR_ALREADY_STARTED while it is.
+  // Adds a callback for users who go online or offline. Returns KRO_YN_PUSH_ERROR_ALREADY_STARTED
+  // while the control thread is running.
   int32_t RegisterPresenceChangedCallback(KroYnPushPresenceChangedCallback callback, void* argument,
                                           int32_t* id);
+  // Removes such a callback. Returns KRO_YN_PUSH_ERROR_ALREADY_STARTED while the control thread is
+  // running.
   int32_t UnregisterPresenceChangedCallback(int32_t id);
 
-  // For a user who is logged in. Unless the call fails, `callback` is called once: when the server
-  // holds the user as active, or with what has prevented that.
+  // Asks for a logged-in user to be shown as online. Unless the call fails, `callback` is called
+  // exactly once: with 0 when the push server holds the user as active, or with the error that has
+  // prevented it.
   int32_t SetPresenceOnline(const KroYnOnlineId& user, KroYnPushUserRequestCallback callback,
                             void* argument, int32_t* request_id);
+  // Ends such a request: its callback gets KRO_YN_PUSH_ERROR_ABORTED, unless it has finished
+  // already.
   int32_t AbortRequest(int32_t request_id);
 
-  // The packet names its user and has a "packetType"; a transaction gets the user's token.
-  // KRO_YN_PUSH_ERROR_UNKNOWN before the first attempt to connect.
+  // Sends a packet that names its user and has a "packetType". If it is a transaction, the user's
+  // access token is added. Returns KRO_YN_PUSH_ERROR_UNKNOWN before the first attempt to connect.
   int32_t SendPacket(IntrusivePtr<PushPacket> packet, Request::Type type);
+  // Sends a packet as SendPacket does. If it is a query, `callback` gets the result.
   int32_t SendQueryPacket(IntrusivePtr<PushPacket> packet, Request::Type type,
                           KroYnPushServiceQueryResultCallback callback, void* argument,
                           int32_t* request_id);
@@ -133,23 +147,25 @@ class Ctl final : public Object, private Context::Handler {
   uint32_t DisconnectSession(Context& context, int32_t code);
 
   std::atomic<State> state_ = STATE_INIT;
-  std::atomic<bool> stopping_session_ = false;  // its thread is being waited for
+  // The control thread is waiting for the session's thread to end (PostFromSession).
+  std::atomic<bool> stopping_session_ = false;
   CommandQueue<Command> commands_;
   UserRequestList user_requests_;
 
-  // These change only while there is no thread.
-  std::pmr::list<EventHandler*> handlers_;
-  std::pmr::list<PresenceCallback> presence_callbacks_;
+  std::pmr::list<EventHandler*> handlers_;               // changes only without a control thread
+  std::pmr::list<PresenceCallback> presence_callbacks_;  // changes only without a control thread
   int32_t network_callback_id_ = -1;
   int32_t user_callback_id_ = -1;
 
-  // Guards only the pointer, and is held around no call.
+  // Guards only the pointer to the context. Nobody holds it while using the context.
   base::Mutex mutex_;
   std::shared_ptr<Context> context_ GUARDED_BY(mutex_);
 
-  // The control thread's.
-  uint32_t retry_interval_ = 0;  // the server's last, since a session was established
-  bool retried_ = false;         // the quick second attempt has been used
+  // The retry interval that the server has named last, in seconds. 0 if it has named none since a
+  // session was last established. Only the control thread uses it.
+  uint32_t retry_interval_ = 0;
+  // Whether the one quick attempt after a drop has been used up. Only the control thread uses it.
+  bool retried_ = false;
   Timer reconnect_timer_;
 
   platform::Thread thread_;

@@ -1,4 +1,4 @@
-// The control thread.
+// What the control thread does, state by state.
 //
 //                   an address, a user          the session's event
 //   init -> running ------------------> connecting ------------> established
@@ -7,7 +7,8 @@
 //            |                         the session has ended, or the network
 //            `-------- error <-- a failure in any state; the context goes too
 //
-// Both ways back start the reconnect timer. Stop leads to "stopping" from anywhere.
+// On the way back from "disconnected" and "error" to "running" the reconnect timer is started. Stop
+// leads from every state to STATE_STOPPING.
 #include <utility>
 
 #include "common_lib/frame/no_memory.h"
@@ -27,8 +28,9 @@ bool SignedInUserExists() {
   return kroYnManagerHulGetUserNum(KRO_YN_MANAGER_FILTER_SIGNED_IN, &count) >= 0 && count > 0;
 }
 
-// A session that refuses a request has ended, and its event is on the way. That is a dropped
-// connection with its quick second attempt, and no error with its long wait.
+// A session refuses requests when it has ended, and its event is already on the way. So that
+// refusal is not passed on as an error: after an error the next attempt waits a minute, after a
+// dropped connection only a second.
 int32_t UpdateSessionStatus(Context& context) {
   const int32_t result = context.UpdateSessionStatus();
   return result == KRO_YN_PUSH_ERROR_SESSION_STATE ? 0 : result;
@@ -65,7 +67,7 @@ int32_t Ctl::Process(const Command& command) {
   if (command.type == Command::CMD_USER_REQUEST) return ProcessUserRequest(command.id);
   if (state_ == STATE_RUNNING) return StateRunning(command);
 
-  Context& context = *GetContext();  // only this thread ends it
+  Context& context = *GetContext();  // it stays, because only this thread ends it
   const bool is_event = command.type == Command::CMD_SESSION_EVENT;
   if (is_event && command.id != context.GetSessionId()) return 0;
   if ((is_event && command.value == Session::EVENT_DISCONNECTED) ||
@@ -122,7 +124,8 @@ int32_t Ctl::ProcessUserRequest(int32_t id) {
   return result < 0 ? result : reason;
 }
 
-// `reason` is 0, or why it is not the time for it.
+// Starts a session if there is an address and a signed-in user. Otherwise it starts the reconnect
+// timer, and `reason` says what is missing.
 int32_t Ctl::ConnectSession(Context& context, int32_t* reason) {
   *reason = !IsNetworkConnected()   ? KRO_YN_PUSH_ERROR_NO_NETWORK
             : !SignedInUserExists() ? KRO_YN_PUSH_ERROR_NOT_SIGNED_IN
@@ -137,7 +140,9 @@ int32_t Ctl::ConnectSession(Context& context, int32_t* reason) {
   return 0;
 }
 
-// The first of several immediate retries in a row comes after a second.
+// Starts the timer for the next attempt. An `immediate` attempt comes after a second, unless the
+// one before was immediate too; every other attempt waits for the server's retry interval or a
+// minute.
 void Ctl::RetryConnect(bool immediate, uint32_t retry_interval) {
   if (retry_interval != 0) retry_interval_ = retry_interval;
   const bool quick = immediate && !retried_;
@@ -156,7 +161,7 @@ Context& Ctl::CreateContext() {
   return *context_;
 }
 
-// Both return the session's retry interval.
+// Ends the session and forgets the users. Returns the session's retry interval.
 uint32_t Ctl::DestroyContext(int32_t code) {
   std::shared_ptr<Context> context;
   {
@@ -166,6 +171,7 @@ uint32_t Ctl::DestroyContext(int32_t code) {
   return context != nullptr ? DisconnectSession(*context, code) : 0;
 }
 
+// Ends the session and keeps the users. Returns the session's retry interval.
 uint32_t Ctl::DisconnectSession(Context& context, int32_t code) {
   stopping_session_ = true;
   const uint32_t retry_interval = context.DisconnectSession(code);

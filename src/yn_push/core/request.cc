@@ -13,8 +13,9 @@ namespace {
 
 constexpr std::chrono::seconds kTimeout{60};
 
-// The server's refusals of what is so already.
+// The server refuses to bind a user who is bound already.
 constexpr int32_t kAlreadyBound = 0x201401;
+// The server refuses to unbind a user who is not bound.
 constexpr int32_t kNotBound = 0x201403;
 
 IdCounter request_ids;

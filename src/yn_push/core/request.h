@@ -1,11 +1,11 @@
-// The packets that a session has been given to send, from their start to the delivery of their
-// results.
+// The requests of a session: packets that it has to send, from their start until their handlers
+// have heard the result.
 //
 //   Start -> running -> answer, time-out or failure -> finished -> DeliverFinished
 //
-// The first result counts. A type that nobody answers is finished when it is sent, and its result
-// goes to nobody. Safe from any thread; handlers run under no lock, on the thread that
-// delivers.
+// A request finishes with the first result that it gets. One that the server doesn't answer
+// finishes when it has been sent, and its result is not delivered. Any thread may use the list.
+// Handlers run without a lock, on the thread that calls DeliverFinished.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ struct Request {
 
   class ResultHandler {
    public:
-    // `response` is null if there was none.
+    // Brings a request's result. `response` is null if none came.
     virtual void onRequestResult(int32_t request_id, Type type, int32_t result,
                                  const PushPacket* response, const QueryCallback& callback) = 0;
 
@@ -43,36 +43,43 @@ struct Request {
 
   Type type = TYPE_REQUEST_TRANSACTION;
   IntrusivePtr<PushPacket> packet = {};
-  bool with_token = false;  // that of the packet's user, fetched when it is sent
+  bool with_token = false;  // the access token of the packet's user is added when it is sent
   ResultHandler* handler = nullptr;
   QueryCallback callback = {};
 };
 
 class RequestList {
  public:
-  // `timed_out` tells the owner, on the timers' thread, that there is a result to deliver.
+  // `timed_out` is called on the timers' thread when a request has timed out, so that the owner
+  // knows that there is a result to deliver.
   explicit RequestList(std::function<void()> timed_out);
 
-  // Writes a transaction id into the packet of an answered type, and gives it 60 seconds. Throws
-  // std::bad_alloc.
+  // Adds a request. If the server answers its type, the packet gets a transaction id, and the
+  // request times out after 60 seconds. Throws std::bad_alloc.
   int32_t Start(Request request, int32_t* id) EXCLUDES(mutex_);
-  // No result is delivered. False if it has one already, which will be.
+  // Takes a request back, so that no result is delivered. Returns false if the request has finished
+  // already: then its result is delivered after all.
   bool Cancel(int32_t id) EXCLUDES(mutex_);
 
-  // Hands a running request's packet out for sending.
+  // Hands out a running request, so that its packet can be sent. Returns nothing if the request has
+  // finished.
   std::optional<Request> TakePacket(int32_t id) EXCLUDES(mutex_);
-  // These do nothing where no request is running that they fit.
+  // Finishes a request that has been sent, if the server doesn't answer its type.
   void SetSent(int32_t id) EXCLUDES(mutex_);
+  // Finishes the running request of that type whose transaction id the response has, if there is
+  // one.
   void SetResponse(Request::Type type, const IntrusivePtr<PushPacket>& response) EXCLUDES(mutex_);
+  // Finishes a request with an error, if it is still running.
   void SetError(int32_t id, int32_t error) EXCLUDES(mutex_);
+  // Finishes all running requests with an error.
   void SetErrorAll(int32_t error) EXCLUDES(mutex_);
 
-  // In the order in which they finished.
+  // Gives the results of finished requests to their handlers, in the order in which they finished.
   void DeliverFinished() EXCLUDES(mutex_);
 
  private:
-  // Its end waits for a time-out that is under way, and that takes the lock: an entry is moved to a
-  // list on the stack first, and ends there.
+  // The destructor waits for a time-out that is under way, and the time-out takes the lock. So an
+  // entry is never destroyed under the lock: it is first moved to a list on the stack.
   struct Entry {
     Entry(RequestList* list, Request started);
 

@@ -1,7 +1,9 @@
+// The states of a session, and what its two threads do.
+//
 //   connecting -> established -Shutdown-> disconnecting
 //        |             |                       |
 //        `-------------+-----------------------+-> disconnected
-//      a failure, the connection's end, or Stop
+//              a failure, the connection's end, or Stop
 #include "yn_push/core/session.h"
 
 #include <utility>
@@ -54,8 +56,9 @@ int32_t Session::PostCmd(const Command& command) {
   return result == KRO_YN_EXT_ERROR_ABORTED ? KRO_YN_PUSH_ERROR_SESSION_STATE : result;
 }
 
-// A full queue wakes the thread as well. Waiting for room would hold up the one who makes it: the
-// end of a request waits for its timer.
+// Wakes the session's thread. If the queue is full, it is awake anyway. A timer's action must not
+// wait for room here: the session's thread makes the room, and may itself be waiting for that
+// action when it ends a request.
 void Session::Schedule() { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom); }
 
 void Session::SessionMain() {
@@ -66,7 +69,7 @@ void Session::SessionMain() {
   ChangeState(STATE_DISCONNECTED, EVENT_DISCONNECTED);
 }
 
-// Returns what has ended the session.
+// Connects, and works until the session ends. Returns the error that has ended it.
 int32_t Session::Run() {
   if (const int32_t result = OpenConnection(); result < 0) return result;
   platform::Log("YnPush Established.\n");
@@ -90,7 +93,8 @@ int32_t Session::StateEstablished(const Command& command) {
     case Command::CMD_SCHEDULE:
       break;
     case Command::CMD_SHUTDOWN:
-      // First, or the server's answer might be taken for the end of an open connection.
+      // The state changes before the close message is sent. Otherwise the server's answer might be
+      // taken for a dropped connection.
       ChangeState(STATE_DISCONNECTING, EVENT_DISCONNECTING);
       return connection_->Shutdown(&handle_);
     case Command::CMD_SEND_PACKET:
@@ -107,7 +111,7 @@ void Session::ChangeState(State state, Event event) {
 }
 
 void Session::Finalize(int32_t code) {
-  // First, so that nobody waits for room, and no command comes after the last.
+  // The queue is closed first, so that nobody waits for room in it and no more commands arrive.
   commands_.Abort();
   CloseConnection();
   for (Command command; commands_.TryDequeue(&command);) IgnoreCmd(command);
@@ -116,8 +120,8 @@ void Session::Finalize(int32_t code) {
 }
 
 int32_t Session::OpenConnection() {
-  // The steps have no limit that holds for all of them, and a server that never answers would leave
-  // the console deaf for good.
+  // The single steps have no common time limit. Without this one, a server that never answers would
+  // keep the console from ever hearing a notification again.
   Timer limit([this] { handle_.Cancel(KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT); });
   limit.Start(kAttemptLimit);
   int32_t result = FindServerAndConnect();
@@ -159,13 +163,13 @@ void Session::CloseConnection() {
 void Session::ReceiveMain() {
   const int32_t code =
       frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [this] { return ReceivePackets(); });
-  // What the session's thread is calling at this moment is for a connection that is no more, and
-  // might take minutes.
+  // The session's thread may be in a call for the connection that has just ended, which might take
+  // minutes. Cancelling its handle ends that call.
   if (state_ != STATE_DISCONNECTING) handle_.Cancel(code);
   commands_.Enqueue({Command::CMD_DISCONNECTED, code}, kWithoutLimit);
 }
 
-// Returns only a failure.
+// Receives packets until that fails, and returns the failure.
 int32_t Session::ReceivePackets() {
   for (;;) {
     IntrusivePtr<PushPacket> packet;

@@ -1,10 +1,13 @@
-// One attempt to hold the push channel: looks the server up, connects, sends requests and routes
-// what arrives, until the connection ends. The next attempt is another session.
+// One attempt to hold the push channel open: a session looks the server up, connects, sends
+// requests and hands on what arrives, until the connection ends. The next attempt is another
+// session.
 //
-// Its thread, "KroYnPushSession", connects and sends, and tells of events and results. While a
-// connection is open "KroYnPushReceive" waits on it for packets and hands them on, so that a
-// notification need not wait while the first fetches a token. Handlers are called under no lock.
-// Start and Stop are the owner's; the rest is safe from any thread.
+// A session has two threads. "KroYnPushSession" connects, sends, and reports events and results.
+// "KroYnPushReceive" exists while the connection is open; it waits for packets and hands them on.
+// So a notification need not wait while the other thread fetches an access token.
+//
+// Handlers are called without a lock. Only the owner calls Start and Stop; the other functions may
+// be called from any thread.
 #pragma once
 
 #include <atomic>
@@ -30,10 +33,15 @@ class Session {
 
   class EventHandler {
    public:
-    // On the session's thread; packets come on the receiving one, and none after the last event.
+    // Runs on the session's thread.
     virtual void onSessionEvent(int32_t session_id, Event event) = 0;
+    // Runs on the receiving thread, never after EVENT_DISCONNECTED.
     virtual void onReceiveNotificationPacket(int32_t session_id, const PushPacket& packet) = 0;
+    // Brings another console's message. Runs on the receiving thread, never after
+    // EVENT_DISCONNECTED.
     virtual void onReceiveCommunicationPacket(int32_t session_id, const PushPacket& packet) = 0;
+    // Brings another console's question. Runs on the receiving thread, never after
+    // EVENT_DISCONNECTED.
     virtual void onReceiveQueryRequestPacket(int32_t session_id, const PushPacket& packet) = 0;
 
    protected:
@@ -43,31 +51,37 @@ class Session {
   explicit Session(EventHandler& handler);
   ~Session() { Stop(); }
 
-  // Once. Starts the thread, which connects on behalf of the first signed-in user.
+  // Starts the session's thread, which connects with the access token of the first signed-in user.
+  // A session can be started only once.
   int32_t Start();
-  // Ends whatever the thread is doing, without a word to the server, and waits for it.
+  // Breaks off whatever the session's thread is doing and waits for its end. The server gets no
+  // close message.
   void Stop();
-  // The orderly end: a close message, and EVENT_DISCONNECTED when the server has answered it.
+  // Ends the session in good order: it sends a close message, and EVENT_DISCONNECTED follows when
+  // the server has answered it.
   int32_t Shutdown();
 
-  // These return at once; the result goes to the handler, if there is one, unless the call fails.
-  // KRO_YN_PUSH_ERROR_SESSION_STATE before the session is established, and after. They throw
-  // std::bad_alloc.
+  // Binds a user to this console. Like all calls that send, it returns at once, and the result goes
+  // to `handler`, which may be null. Returns KRO_YN_PUSH_ERROR_SESSION_STATE if the session is not
+  // established; then `handler` hears nothing. Throws std::bad_alloc.
   int32_t BindUser(const KroYnOnlineId& user, bool guest, Request::ResultHandler* handler,
                    int32_t* request_id);
+  // Ends a user's binding. Returns and throws like BindUser.
   int32_t UnbindUser(const KroYnOnlineId& user, Request::ResultHandler* handler,
                      int32_t* request_id);
+  // Declares a bound user active or asleep. Returns and throws like BindUser.
   int32_t ChangeUserStatus(const KroYnOnlineId& user, KroYnPushUserStatus status,
                            const Time* login_time, Request::ResultHandler* handler,
                            int32_t* request_id);
-  // `request_id` may be null.
+  // Sends any request. `request_id` may be null. Returns and throws like BindUser.
   int32_t SendPacket(Request request, int32_t* request_id);
 
-  // Never 0.
+  // Returns the session's id, which is never 0.
   int32_t id() const { return id_; }
-  // What the server-address lookup has asked for; 0 for nothing.
+  // Returns after how many seconds the server-address lookup wants to be repeated. 0 if it has
+  // named no time.
   uint32_t retry_interval() const { return retry_interval_; }
-  // Whom the server had bound when the connection opened.
+  // Returns the users whom the server had already bound to this console when the connection opened.
   Connection::BindUserInfo bind_user_info() const EXCLUDES(mutex_);
 
  private:
@@ -108,7 +122,7 @@ class Session {
   std::atomic<State> state_ = STATE_CONNECTING;
   std::atomic<uint32_t> retry_interval_ = 0;
   CommandQueue<Command> commands_;
-  RequestList requests_;  // after the queue, into which its timers post
+  RequestList requests_;  // must end before `commands_`, into which its timers post
 
   mutable base::Mutex mutex_;
   Connection::BindUserInfo bind_user_info_ GUARDED_BY(mutex_);

@@ -7,7 +7,8 @@
 namespace kro::yn::push {
 namespace {
 
-// Those of the push service itself, such as ":kickout". Nothing acts on them.
+// Notifications of these types (":kickout", for example) come from the push service itself. Nothing
+// acts on them, so they are dropped.
 constexpr char kOwnNotices[] = "yn:service:pushnotification";
 
 }  // namespace
@@ -38,7 +39,7 @@ int32_t Session::ChangeUserStatus(const KroYnOnlineId& user, KroYnPushUserStatus
 int32_t Session::SendPacket(Request request, int32_t* request_id) {
   int32_t id;
   if (const int32_t result = requests_.Start(std::move(request), &id); result < 0) return result;
-  // Before the post: the result may come at once.
+  // The caller gets the id before the request is posted, because the result may come at once.
   if (request_id != nullptr) *request_id = id;
   const int32_t result = PostCmd({Command::CMD_SEND_PACKET, id});
   return result < 0 && requests_.Cancel(id) ? result : 0;

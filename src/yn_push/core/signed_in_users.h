@@ -1,4 +1,4 @@
-// Who is signed in at this moment, in the account manager's order.
+// The users who are signed in at this moment, in the account manager's order.
 #pragma once
 
 #include <cstdint>
@@ -12,6 +12,7 @@ constexpr int32_t kMostUsers = 32;
 
 class SignedInUsers {
  public:
+  // Asks the account manager. Until then the list is empty.
   int32_t Fetch() {
     return kroYnManagerHulGetUserList(KRO_YN_MANAGER_FILTER_SIGNED_IN, users_, kMostUsers, &count_);
   }

@@ -44,6 +44,7 @@ void Timer::Arm() {
   KRO_YN_ASSERT(result >= 0);
 }
 
+// A callout can't wait as long as a timer may have to, so it is started again until the deadline.
 void Timer::onCallout() {
   if (platform::Now() < deadline_) return Arm();
   action_();

@@ -1,4 +1,4 @@
-// The push client's timers. They all run on one thread, "KroYnPushCallout".
+// The push client's timers. Their actions all run on one thread, "KroYnPushCallout".
 #pragma once
 
 #include <chrono>
@@ -10,18 +10,20 @@
 
 namespace kro::yn::push {
 
-// Start and end that thread. No timer outlives it.
+// Starts the timers' thread. It comes before the first timer.
 int32_t InitCallout();
+// Ends the timers' thread. No timer may be left.
 void TermCallout();
 
-// Runs its action once, after any delay that a server may name: a callout alone holds 71 minutes.
-// One owner starts and stops it. Start, Stop and the end wait for a running action, so hold no lock
-// that it takes.
+// Runs its action once, after a delay of any length. (A callout, of which it is made, can wait for
+// 71 minutes at most, and a server may ask for more.) Start, Stop and the destructor wait for an
+// action that is running, so the caller must not hold a lock that the action takes. Only one thread
+// at a time may start or stop a timer.
 class Timer final : private Callout::Handler {
  public:
   explicit Timer(std::function<void()> action);
 
-  // Replaces an earlier start.
+  // Runs the action after `delay`. An earlier start no longer counts.
   void Start(std::chrono::seconds delay);
   void Stop() { callout_.Stop(); }
 

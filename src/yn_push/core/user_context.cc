@@ -43,7 +43,8 @@ void UserContext::SetSessionStatus(Status status) {
   platform::Log("\n*** PRESENCE %s (%.16s) ***\n\n", online ? "ONLINE" : "OFFLINE", user_.data);
 }
 
-// On the monotonic clock, so that setting the time of day can't stretch the wait.
+// It reckons with the monotonic clock, so that a change of the time of day can't make the wait
+// longer.
 std::chrono::seconds UserContext::GetRemainForRetry() const {
   return std::max(std::chrono::ceil<std::chrono::seconds>(next_attempt_ - platform::Now()), 0s);
 }
@@ -85,7 +86,8 @@ void UserContext::ProcessRequestResult(int32_t request_id, int32_t result,
   }
 }
 
-// However short the interval, and however late the refusal: a second is the least.
+// The next attempt is at least a second away, even if the interval is short or the refusal came
+// late.
 void UserContext::Fail(const Attempt& attempt, uint32_t retry_interval) {
   next_attempt_ = std::max(attempt.started + RetryDelay(retry_interval), platform::After(1s));
 }
@@ -98,8 +100,9 @@ bool UserContext::StartPresenceOnlineRequest(int32_t user_request_id) {
 }
 
 void UserContext::Finalize(int32_t code) {
-  // That is no refusal, and the next connection begins with the same request. But when it happens
-  // twice in a row, it may be the request that makes the service end the connection.
+  // A request that the connection's end has cut off was not refused, so the next connection begins
+  // with it again. But if that happens twice in a row, the request itself may be what makes the
+  // service end the connection. Then it has to wait.
   if (attempt_) {
     if (std::exchange(cut_off_, true)) Fail(*attempt_, 0);
     attempt_.reset();

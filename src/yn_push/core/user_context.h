@@ -1,10 +1,12 @@
-// One user's two views: how they are signed in at the console, and how the push server holds them
-// on the present connection. While the two differ it makes the request that brings the server one
-// step closer, one at a time:
+// A user's state is known in two places: the console knows how the user is signed in, and the push
+// server knows what this console has told it on the present connection. While the two differ, a
+// UserContext sends requests, one at a time, that bring the server's view closer to the console's:
 //
-//   server   not bound -bind-> asleep <-status-> active;   unbind from either
+//   at the server:   not bound --bind--> asleep <--status--> active
+//                          ^                 |                   |
+//                          `------unbind-----+-------------------'
 //
-// Its owner guards it.
+// A UserContext has no lock of its own; Context guards it with its lock.
 #pragma once
 
 #include <chrono>
@@ -20,8 +22,8 @@ namespace kro::yn::push {
 
 class UserContext {
  public:
-  // At the console: logged in, signed in in the background, signed out. At the server: active,
-  // asleep, not bound.
+  // How a user is signed in at the console (logged in, signed in but not logged in, signed out), or
+  // how the push server holds them (active, asleep, not bound).
   enum class Status { kActive, kAsleep, kAbsent };
 
   class PresenceHandler {
@@ -32,30 +34,36 @@ class UserContext {
     ~PresenceHandler() = default;
   };
 
-  // Those of `requests` that are running for this user get their result here.
+  // `requests` holds the requests to show users as online. This object gives a result to the
+  // running ones of its own user.
   UserContext(const KroYnOnlineId& user, bool guest, PresenceHandler& handler,
               UserRequestList& requests);
 
   const KroYnOnlineId& user() const { return user_; }
   bool IsOnline() const { return session_status_ == Status::kActive; }
 
-  // Fails when the user becomes active and the time of that can't be read.
+  // Stores how the user is signed in at the console. Fails if the user becomes active and the
+  // clocks can't be read: the server wants the time of the login.
   int32_t SetUserStatus(Status status);
+  // Stores how the push server holds the user, and reports it if they have gone online or offline.
   void SetSessionStatus(Status status);
 
-  // Zero when no failure holds the next request back.
+  // Returns how long the next request has to wait because the last one failed, or zero.
   std::chrono::seconds GetRemainForRetry() const;
-  // Neither signed in nor bound, and nothing under way.
+  // Tells whether the object may go: the user is neither signed in nor bound, and no request is
+  // under way.
   bool IsRemovable() const;
   // Starts the next request, if one is needed and none is under way.
   int32_t RequestSessionStatus(Session& session, Request::ResultHandler* handler);
-  // Ignores the requests of others.
+  // Takes the result of a request, and ignores it if the request is another user's.
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval);
 
-  // For a request that has just been started. True if it has to wait for the server.
+  // Begins with a request to show the user as online. Returns true if it has to wait for the push
+  // server; otherwise the request gets its result at once.
   bool StartPresenceOnlineRequest(int32_t user_request_id);
 
-  // The connection has ended.
+  // Takes note that the connection has ended. Running requests to show the user as online end with
+  // `code`.
   void Finalize(int32_t code);
 
  private:
@@ -66,7 +74,8 @@ class UserContext {
     platform::Deadline started;
   };
 
-  // The next request comes when `retry_interval` has passed since the start of this one.
+  // Holds the next request back until `retry_interval` seconds after the start of this one, and at
+  // least for a second.
   void Fail(const Attempt& attempt, uint32_t retry_interval);
 
   const KroYnOnlineId user_;
@@ -78,11 +87,12 @@ class UserContext {
   Status session_status_ = Status::kAbsent;
   Time login_time_;
   std::optional<Attempt> attempt_;
-  bool cut_off_ = false;  // the connection ended under the last request
+  bool cut_off_ = false;  // the connection ended before the last request was answered
   platform::Deadline next_attempt_;
 };
 
-// What the server has asked for, or a minute if that is 0.
+// Returns how long to wait before an attempt is repeated: the interval that the server has named,
+// in seconds, or a minute if it is 0.
 std::chrono::seconds RetryDelay(uint32_t retry_interval);
 
 }  // namespace kro::yn::push

@@ -1,9 +1,10 @@
-// Requests to bring a user's presence online, from their registration to their callback.
+// The requests to show a user as online (Ctl::SetPresenceOnline), from their registration to their
+// callback:
 //
 //   Register -> idle -> Start -> running, waits for its user -> finished -> ProcessFinishedRequest
 //
-// The first result counts, and may come in any state. Safe from any thread; callbacks run under no
-// lock.
+// A request finishes with the first result that it gets, in whichever state it is. Any thread may
+// use the list. Callbacks run without a lock.
 #pragma once
 
 #include <cstdint>
@@ -21,20 +22,23 @@ class UserRequestList {
  public:
   UserRequestList();
 
-  // Returns its id. Throws std::bad_alloc.
+  // Adds a request and returns its id. Throws std::bad_alloc.
   int32_t Register(const KroYnOnlineId& user, KroYnPushUserRequestCallback callback, void* argument)
       EXCLUDES(mutex_);
-  // Its callback is not called. False if it has finished: then it is.
+  // Takes a request back, so that its callback is never called. Returns false if the request has
+  // finished already: then the callback is called after all.
   bool Unregister(int32_t id) EXCLUDES(mutex_);
-  // Returns its user, unless it has finished.
+  // Marks a request as running and returns its user. Returns nothing if the request has finished.
   std::optional<KroYnOnlineId> Start(int32_t id) EXCLUDES(mutex_);
 
-  // False if there is no such request, or it has finished.
+  // Finishes one request. Returns false if there is no such request, or it has finished already.
   bool SetResult(int32_t id, int32_t result) EXCLUDES(mutex_);
+  // Finishes the user's running requests.
   void SetResultOfRunning(const KroYnOnlineId& user, int32_t result) EXCLUDES(mutex_);
+  // Finishes all requests.
   void SetFinishedAll(int32_t result) EXCLUDES(mutex_);
 
-  // Calls the callbacks, in the order in which the requests finished.
+  // Calls the callbacks of the finished requests, in the order in which they finished.
   void ProcessFinishedRequest() EXCLUDES(mutex_);
 
  private:

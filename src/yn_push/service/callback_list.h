@@ -1,4 +1,5 @@
-// Registered callbacks of one kind. Its owner guards it.
+// The registered callbacks of one kind. The list has no lock of its own: Dispatcher guards it with
+// its lock.
 #pragma once
 
 #include <cstdint>
@@ -11,10 +12,11 @@
 
 namespace kro::yn::push {
 
-// An `Entry` has a `callback` and an `id`.
+// `Entry` is a record with a `callback` and an `id`.
 template <typename Entry>
 class CallbackList {
  public:
+  // Adds an entry and gives its id. Returns KRO_YN_PUSH_ERROR_INVALID_ARGUMENT without a callback.
   int32_t Add(const Entry& entry, int32_t* id) {
     if (entry.callback == nullptr) return KRO_YN_PUSH_ERROR_INVALID_ARGUMENT;
     return frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [&] {
@@ -24,6 +26,7 @@ class CallbackList {
     });
   }
 
+  // Returns KRO_YN_PUSH_ERROR_INVALID_ARGUMENT if no entry has that id.
   int32_t Remove(int32_t id) {
     const size_t removed = std::erase_if(entries_, [id](auto& at) { return at.second.id == id; });
     return removed > 0 ? 0 : KRO_YN_PUSH_ERROR_INVALID_ARGUMENT;
@@ -31,7 +34,8 @@ class CallbackList {
 
   void Clear() { entries_.clear(); }
 
-  // In the order of adding. `visit` may remove any entry, and add ones that are then visited too.
+  // Calls `visit` for every entry, in the order in which they were added. `visit` may add and
+  // remove entries; it is then called for the added ones too.
   void ForEach(auto visit) const {
     for (auto at = entries_.begin(); at != entries_.end();) {
       const auto [place, entry] = *at;

@@ -1,4 +1,4 @@
-// What a received packet holds, as the plain records that callbacks get.
+// Reads a received packet into the plain records that callbacks get.
 #pragma once
 
 #include <cstdint>
@@ -7,15 +7,16 @@
 
 namespace kro::yn::push {
 
-// What a packet may leave out stays as it is here. Each call reads into a new object, and stops at
-// the first member that is missing or wrong.
+// One object reads one packet, with the function for its kind. Reading stops at the first member
+// that is wrong, or that is missing although every packet of that kind must have it. Members that
+// may be missing keep the values that they have here.
 struct Contents {
   int32_t ParseNotificationPacket(const PushPacket& packet);
   int32_t ParseCommunicationPacket(const PushPacket& packet);
   int32_t ParseQueryRequestPacket(const PushPacket& packet);
   int32_t ParseQueryResponsePacket(const PushPacket& packet);
 
-  // Null if there is none.
+  // Returns the title that the packet is for, or null if it is for no title.
   const KroYnCommunicationId* to_communication_id() const {
     return has_communication_id ? &communication_id : nullptr;
   }
@@ -25,15 +26,14 @@ struct Contents {
   bool has_communication_id = false;
   KroYnCommunicationId communication_id = {};
   KroYnPushDataType data_type = {};
-  Buffer data;  // the payload's text, if there is one; 16383 characters at most
+  Buffer data;  // the payload's text, or null without a payload; at most 16383 characters
   uint32_t data_length = 0;
 
-  // Of queries.
-  KroYnPushAddressYnId from_id = {};
-  KroYnPushQueryType query_type = KRO_YN_PUSH_QUERY_TYPE_NONE;
-  TranId tran_id;
-  KroYnPushErrorSource error_source = KRO_YN_PUSH_ERROR_SOURCE_NONE;
-  int32_t return_code = -1;
+  KroYnPushAddressYnId from_id = {};                            // only in queries and responses
+  KroYnPushQueryType query_type = KRO_YN_PUSH_QUERY_TYPE_NONE;  // only in queries and responses
+  TranId tran_id;                                               // only in queries
+  KroYnPushErrorSource error_source = KRO_YN_PUSH_ERROR_SOURCE_NONE;  // only in responses
+  int32_t return_code = -1;                                           // only in responses
 
  private:
   int32_t ParseAddresses(const PushPacket& packet);

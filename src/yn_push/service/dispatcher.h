@@ -1,8 +1,10 @@
-// The last hop of a received packet: turns it into plain records and calls those who have
-// registered for it. A packet that lacks a member, or finds no memory, is dropped without a word.
+// The dispatcher is the last station of a received packet. It turns the packet into plain records
+// and calls those who have registered for it. A packet that lacks a member, or for which there is
+// no memory, is dropped without a log line.
 //
-// Callbacks run with the dispatcher's lock held: for packets on the receiving thread, for the
-// result of a query on the session's. The lock is recursive, so they may register and unregister.
+// Callbacks for packets run on the receiving thread, and those for the result of a query on the
+// session's thread. The dispatcher's lock is held meanwhile. It is recursive, so a callback may
+// register and unregister callbacks.
 #pragma once
 
 #include <cstdint>
@@ -13,12 +15,14 @@
 #include "yn_push/service/callback_list.h"
 #include "yn_push/service/yn_push.h"
 
-// Their arguments are like a notification's, but `from` is never null: a packet without one has
-// zeros. A query may have no communication id.
+// Brings a message to a title from another user. `data` is null without a payload. `from` is never
+// null; if the packet names no sender, it holds zeros.
 using KroYnPushServiceCommunicationPacketCallback =
     void (*)(const KroYnPushAddress* to, const KroYnPushAddress* from,
              const KroYnCommunicationId* to_communication_id, const KroYnPushDataType* data_type,
              const char* data, uint32_t data_length, void* argument);
+// Brings another user's query. `to_communication_id` is null if the query is to no title, and
+// `data` is null without a payload.
 using KroYnPushServiceQueryRequestPacketCallback = void (*)(
     const KroYnPushAddress* to, const KroYnPushAddress* from, const KroYnPushAddressYnId* from_id,
     const KroYnCommunicationId* to_communication_id, const char* transaction_id,
@@ -29,11 +33,12 @@ namespace kro::yn::push {
 
 class Dispatcher final : private Ctl::EventHandler {
  public:
-  // Both need the control object to be there, and not started.
+  // Registers the dispatcher with the control object, which must exist and not be started.
   int32_t Init();
+  // Leaves the control object, which must exist and not be started, and forgets all callbacks.
   void Terminate() EXCLUDES(mutex_);
 
-  // Ids come from one count, and each is known only to its own kind.
+  // Registers a callback for notifications (yn_push.h).
   int32_t RegisterHulNotificationPacketCallback(const char* data_type, uint32_t flags,
                                                 KroYnPushHulNotificationPacketCallback callback,
                                                 void* argument, int32_t* id);
@@ -71,7 +76,7 @@ class Dispatcher final : private Ctl::EventHandler {
   CallbackList<Entry<KroYnPushServiceQueryRequestPacketCallback>> queries_ GUARDED_BY(mutex_);
 };
 
-// From kroYnPushServiceInit to kroYnPushServiceTerm.
+// The process's dispatcher, which exists from kroYnPushServiceInit to kroYnPushServiceTerm.
 using TheDispatcher =
     frame::Instance<Dispatcher, frame::Refusals{
                                     .not_initialized = KRO_YN_PUSH_ERROR_NOT_INITIALIZED,

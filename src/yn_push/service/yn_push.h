@@ -1,11 +1,14 @@
-// The push client as the rest of the process sees it. It holds a channel to the online service for
-// the signed-in users, and calls those who have registered for what arrives there.
+// The push client as the rest of the process sees it. It keeps a connection to the online service
+// for the signed-in users, and calls those who have registered for the notifications that arrive
+// there.
+//
+// One thread starts and ends it, with these calls in this order:
 //
 //   kroYnPushCoreInit, kroYnPushServiceInit, kroYnPushCoreStart
 //   kroYnPushCoreStop, kroYnPushServiceTerm, kroYnPushCoreTerm
 //
-// These six belong to one thread, in that order; the registrations are safe from any, also from a
-// callback. Results: yn_push/channel/push_error.h.
+// Callbacks may be registered and unregistered from any thread, also by a callback. The results are
+// those of yn_push/channel/push_error.h.
 #pragma once
 
 #include <cstdint>
@@ -13,36 +16,43 @@
 #include "yn_push/channel/push_error.h"
 #include "yn_push/channel/records.h"
 
-// After the settings, the network and the account manager. A failure leaves nothing behind.
+// Makes everything but the dispatcher: the heap, the network contexts, the timers and the control
+// object. It needs the settings, the network and the account manager. After a failure nothing is
+// left.
 int32_t kroYnPushCoreInit();
 int32_t kroYnPushCoreTerm();
+// Starts the control thread, which connects when there is an address and a signed-in user.
 int32_t kroYnPushCoreStart();
+// Ends the connection and the control thread, and waits for them.
 int32_t kroYnPushCoreStop();
 
-// The dispatcher, which keeps the registrations.
+// Makes the dispatcher, which keeps the registered callbacks.
 int32_t kroYnPushServiceInit();
 int32_t kroYnPushServiceTerm();
 
-// Runs on the push client's receiving thread, which does nothing else meanwhile, under the
-// dispatcher's lock.
-// `from` is null for a notification of the service itself; `data`, the JSON text of the payload,
-// for one without. Nothing that they point to outlives the call.
+// Brings a notification. `from` is null if the online service itself has sent it. `data` is the
+// JSON text of its payload, or null without a payload. The pointers are valid only during the call.
+//
+// It runs on the push client's receiving thread, with the dispatcher's lock held. No other packet
+// is received until it returns.
 using KroYnPushHulNotificationPacketCallback = void (*)(const KroYnPushAddress* to,
                                                         const KroYnPushAddress* from,
                                                         const KroYnPushDataType* data_type,
                                                         const char* data, uint32_t data_length,
                                                         void* argument);
 
-// How a registered data type is compared. With both, the first holds.
+// How the data type of a notification is compared with the registered one. If both flags are set,
+// PREFIX counts.
 enum KroYnPushMatch : uint32_t {
   KRO_YN_PUSH_MATCH_PREFIX = 1,
   KRO_YN_PUSH_MATCH_EXACT = 2,
 };
 
-// For notifications to a user; those to a title's communication id go to nobody. All callbacks that
-// match are called, in the order of their registration.
+// Registers a callback for notifications of a data type. Every callback whose type matches is
+// called, in the order of registration. Notifications to a title (with a communication id) are
+// dropped.
 int32_t kroYnPushHulRegisterNotificationPacketCallback(
     const char* data_type, uint32_t flags, KroYnPushHulNotificationPacketCallback callback,
     void* argument, int32_t* callback_id);
-// Afterwards it is not running, unless it is the caller.
+// Removes a callback. If it is running on another thread, the call waits until it has returned.
 int32_t kroYnPushHulUnregisterNotificationPacketCallback(int32_t callback_id);

@@ -1,4 +1,4 @@
-// When it connects, what it says first, and how it starts and ends.
+// When the push client connects, what it sends first, and how it starts and ends.
 #include "lab/ca_list.h"
 #include "yn_push/service/push_client_fixture.h"
 
@@ -73,7 +73,7 @@ TEST_F(PushClientTest, AsksNothingWithoutAUser) {
   EXPECT_EQ(output_.Count(kDisconnected), 0u);
 }
 
-// Nobody moves the time, so it is the address that brings the attempt, and not the timer.
+// The test never moves the time, so only the address can bring the attempt, not the timer.
 TEST_F(PushClientTest, FollowsTheCable) {
   lab::Run("ip -n world link set srv0 down");
   Start();

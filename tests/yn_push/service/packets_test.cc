@@ -1,4 +1,4 @@
-// What arrives on the channel, and what others ask it to send.
+// How received packets reach their callbacks, and what the push client sends for others.
 #include "yn_push/service/push_client_fixture.h"
 
 namespace kro::yn::push {

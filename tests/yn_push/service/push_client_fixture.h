@@ -1,4 +1,5 @@
-// The push client with the real network control and account manager, against the lab's service.
+// The fixture of the push client's tests: the client runs with the real network control and account
+// manager, and connects to the lab's online service.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -48,7 +49,8 @@ inline std::string Hex(int32_t result) {
   return (std::ostringstream() << std::hex << result).str();
 }
 
-// Standard output, which can be read while others write. It is passed on at the end.
+// Catches standard output in a file, which a test can read while other threads still write. The
+// destructor prints what has been caught.
 class Output {
  public:
   explicit Output(std::filesystem::path file) : file_(std::move(file)) {
@@ -83,7 +85,7 @@ class Output {
 
 class PushClientTest : public testing::Test {
  protected:
-  // In the order of the process.
+  // Starts all that the push client needs, in the order in which the process does.
   void Init() {
     ASSERT_EQ(kroKernelRyxInit(), 0);
     ASSERT_EQ(PowerControl::Init(), 0);
@@ -118,14 +120,14 @@ class PushClientTest : public testing::Test {
   static Ctl& ctl() { return *Ctl::GetInstance(); }
   size_t Count(const std::string& name) { return service_->Requests(name).size(); }
 
-  // Until that many sessions have ended, and the reconnect timer runs.
+  // Waits until so many sessions have ended and the client is waiting for its next attempt.
   bool AwaitsRetry(size_t ended) {
     return output_.Shows(kDisconnected, ended) &&
            Eventually([] { return ctl().GetState() == Ctl::STATE_RUNNING; });
   }
 
-  // Whether the next request of that name comes when `delay` has passed: until then somebody must
-  // wait for it. Half a minute is left for a slow machine.
+  // Checks that the next request of that name comes after `delay` and not before. A thread must be
+  // waiting for that time; up to half a minute of it may have passed already, for slow machines.
   testing::AssertionResult ComesAfter(std::chrono::seconds delay, const std::string& name) {
     const size_t before = Count(name);
     if (!AwaitTimedWait(std::max<std::chrono::nanoseconds>(delay - 30s, 1ms), delay)) {
@@ -136,33 +138,35 @@ class PushClientTest : public testing::Test {
     if (service_->Await(name, before + 1).size() > before) return testing::AssertionSuccess();
     return testing::AssertionFailure() << name << " did not come";
   }
-  // Moves the time only between attempts, whose limits would otherwise run out.
+  // Lets time pass until the condition holds, but only between attempts: during one, its time limit
+  // would run out.
   static bool RetriesUntil(const std::function<bool()>& condition) {
     return Eventually([&] {
       if (ctl().GetState() == Ctl::STATE_RUNNING) platform::PassTime(10s);
       return condition();
     });
   }
-  // Lets time pass, and returns when the timers have run, and the control thread has done what they
-  // gave it.
+  // Lets time pass. Returns when the timers that were due have run and the control thread has done
+  // what they have posted.
   void LetPass(std::chrono::seconds time) {
     Inbox<int> passed;
-    Timer last([&] { passed.Put(0); });  // the others are due before
+    Timer last([&] { passed.Put(0); });  // all others that are due run before this one
     last.Start(time);
     platform::PassTime(time);
     passed.Next(1);
     AwaitControlThread();
   }
+  // Waits until the control thread has done all that was posted before.
   static void AwaitControlThread() {
     Inbox<int> done;
     int32_t id;
     const auto callback = [](const KroYnOnlineId*, int32_t, int32_t, void* inbox) {
       static_cast<Inbox<int>*>(inbox)->Put(0);
     };
-    // It fails when the heap is full, and then there is little to wait for.
+    // The call fails when the heap is full. Then nobody could post much either.
     if (ctl().SetPresenceOnline({"Nobody", 0, {}}, callback, &done, &id) == 0) done.Next(1);
   }
-  // Until an established session has sent what it had to send.
+  // Waits until the established session has sent all that it was given before.
   void AwaitSender() {
     const size_t before = Count("message");
     EXPECT_EQ(ctl().SendPacket(Message(1, KRO_YN_PUSH_QUERY_TYPE_NONE),
@@ -171,7 +175,7 @@ class PushClientTest : public testing::Test {
     EXPECT_GT(service_->Await("message", before + 1).size(), before);
   }
 
-  // Notifications are put into `heard_` as "NAME TYPE FROM DATA".
+  // Registers a callback that puts notifications into `heard_`, each as "NAME TYPE FROM DATA".
   int32_t Listen(const char* name, const char* type, uint32_t flags) {
     int32_t id = 0;
     const int32_t result = kroYnPushHulRegisterNotificationPacketCallback(
@@ -188,7 +192,7 @@ class PushClientTest : public testing::Test {
     EXPECT_EQ(length, data ? strlen(data) : 0);
     return data ? data : "-";
   }
-  // What has been heard when all that the service has sent by now has been routed.
+  // Returns what the callbacks have heard of all that the service has sent until now.
   std::vector<std::string> Heard() {
     const int32_t id = Listen("", "end", KRO_YN_PUSH_MATCH_EXACT);
     service_->Push("end");

@@ -1,4 +1,4 @@
-// How it comes back from what servers, networks and heaps do to it.
+// How the push client recovers from faults of servers and networks, and from a full heap.
 #include <random>
 
 #include "yn_push/service/push_client_fixture.h"
@@ -208,7 +208,7 @@ TEST_F(PushClientTest, StopsASessionThatWaitsForTheControlThread) {
   lab::Run("ip -n world link set srv0 down");
   ASSERT_TRUE(output_.Shows("network error"));
   platform::PassTime(60s);
-  AwaitTimedWait(40ms, 50ms);  // for room
+  AwaitTimedWait(40ms, 50ms);  // the session's thread waits for room
   held = false;
   ASSERT_TRUE(AwaitsRetry(1));
   lab::Run("ip -n world link set srv0 up");
