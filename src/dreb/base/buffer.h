@@ -1,7 +1,8 @@
 // A run of bytes on the engine's heap, in a block of exactly its size.
 //
-// It never throws: what can't get memory gives kNoMemory and leaves the buffer as it was. A source
-// may lie in the buffer itself.
+// Nothing here throws. A call that finds no memory returns kNoMemory and leaves the buffer as it
+// was. The bytes that are assigned or appended may lie in the buffer itself. An empty buffer has no
+// block, so its data() is null.
 #pragma once
 
 #include <cstdarg>
@@ -16,8 +17,9 @@ namespace oru {
 class OruBuffer {
  public:
   OruBuffer() = default;
-  // Without memory the copy is empty, and an assignment changes nothing.
+  // The copy is empty if there is no memory for it.
   OruBuffer(const OruBuffer& other) { assign(other); }
+  // The buffer keeps its old bytes if there is no memory for the new ones.
   OruBuffer& operator=(const OruBuffer& other) {
     assign(other);
     return *this;
@@ -31,21 +33,21 @@ class OruBuffer {
   int32_t append(const void* data, size_t size) { return ReplaceFrom(size_, data, size); }
   // Bytes that are added have no particular value.
   int32_t resize(size_t size);
-  // As printf. The terminator counts as a byte of the buffer.
+  // Makes the buffer a formatted text, as printf does. The terminator counts as one of its bytes.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
+  // Makes the buffer a formatted text with the arguments of a function that takes "...".
   int32_t vformat(const char* format, va_list arguments);
 
   void swap(OruBuffer& other) {
     std::swap(begin_, other.begin_);
     std::swap(size_, other.size_);
   }
-  // Leaves the block to the caller, who frees it with OruHeap::free.
+  // Empties the buffer and hands its block to the caller, who frees it with OruHeap::free.
   uint8_t* detach() {
     size_ = 0;
     return std::exchange(begin_, nullptr);
   }
 
-  // Null while the buffer is empty.
   uint8_t* data() { return begin_; }
   const uint8_t* data() const { return begin_; }
   uint8_t* begin() { return begin_; }
@@ -54,7 +56,7 @@ class OruBuffer {
   const uint8_t* end() const { return begin_ + size_; }
   size_t size() const { return size_; }
   bool empty() const { return size_ == 0; }
-  // After `format`.
+  // The text that `format` has made.
   const char* c_str() const { return reinterpret_cast<const char*>(begin_); }
 
  private:

@@ -1,8 +1,8 @@
 // The token through which a long operation is cancelled from another thread.
 //
 // The operation asks IsCanceled between its steps and ends with kCanceled. While it blocks in
-// another library it attaches a callback that breaks the block. A derived token keeps the flag: it
-// sets that first, and then calls this Cancel.
+// another library, it attaches a callback that makes that library return. The flag itself is kept
+// by a derived token, which sets it first and then calls Cancel.
 #pragma once
 
 #include "base/mutex.h"
@@ -19,12 +19,13 @@ class OruCancel {
   OruCancel& operator=(const OruCancel&) = delete;
 
   virtual bool IsCanceled() const { return false; }
-  // Runs the callback under the one lock of all tokens, so it doesn't run after it was detached.
+  // Runs the attached callback, if there is one. It runs under a lock that all tokens share, so it
+  // never runs after DetachCancelCall has returned.
   virtual void Cancel();
 
-  // There is room for one; a second is ignored.
+  // A token has room for one callback. A second one is ignored.
   void AttachCancelCall(Callback callback, void* argument) const;
-  // Only the function is compared.
+  // Removes the callback if it is this function. The argument isn't compared.
   void DetachCancelCall(Callback callback, void* argument) const;
 
  private:
@@ -34,6 +35,7 @@ class OruCancel {
   mutable void* argument_ GUARDED_BY(g_cancel_mutex) = nullptr;
 };
 
+// A null token is never cancelled.
 inline bool IsCanceled(const OruCancel* cancel) {
   return cancel != nullptr && cancel->IsCanceled();
 }

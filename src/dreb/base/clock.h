@@ -8,14 +8,14 @@
 
 namespace oru {
 
-// In UTC.
+// The time of day in UTC.
 class OruRtc {
  public:
   static int32_t getCurrentTick(KroRtcTick* tick) { return kroRtcGetCurrentTick(tick); }
   static int32_t getCurrentClock(KroRtcDateTime* date) { return kroRtcGetCurrentClock(date, 0); }
 };
 
-// A stopwatch; one thread at a time.
+// A stopwatch for one thread at a time.
 class OruTimer {
  public:
   int32_t start() {
@@ -25,7 +25,8 @@ class OruTimer {
   int32_t stop() { return OruUT::getTimeofday(stop_); }
   bool isRunning() const { return start_.seconds != 0 && stop_.seconds == 0; }
 
-  // Whole seconds from the start until now, stopped or not. 0 when the clock was set back.
+  // Returns the whole seconds from `start` until now, even after `stop`. Returns 0 if the clock was
+  // set back meanwhile.
   int64_t getElapsedSec() const {
     OruTimeval now = start_;
     OruUT::getTimeofday(now);

@@ -1,5 +1,7 @@
-// The result codes of the transfer engine and its activities. Those of the kernel layer, the
-// framework's files and the HTTP library pass through.
+// The result codes of the transfer engine and its activities. Where a call of the kernel layer, the
+// framework's files or the HTTP library fails, the engine returns that library's code instead.
+//
+// Codes that begin with kParam come from a task's stored parameters (param/).
 #pragma once
 
 #include <cstdint>
@@ -14,13 +16,12 @@ constexpr int32_t kNoHeap = base::ErrorCode(0x80990003);
 constexpr int32_t kBadArgument = base::ErrorCode(0x80990004);
 constexpr int32_t kNotSupported = base::ErrorCode(0x80990006);
 constexpr int32_t kRefused = base::ErrorCode(0x80990007);
-// As a rule with a line in the log that says where.
+// Most calls that return this also write a line into the log that says where they have failed.
 constexpr int32_t kFailed = base::ErrorCode(0x80990008);
 constexpr int32_t kCanceled = base::ErrorCode(0x8099000b);
 constexpr int32_t kNoMemory = base::ErrorCode(0x80990011);
 constexpr int32_t kTaskNotFound = base::ErrorCode(0x80990019);
 
-// Of a task's stored parameters.
 constexpr int32_t kParamNotFound = base::ErrorCode(0x80990020);
 constexpr int32_t kParamTooLong = base::ErrorCode(0x80990021);
 constexpr int32_t kParamNotOpen = base::ErrorCode(0x80990022);
@@ -36,11 +37,13 @@ constexpr int32_t kNoNetwork = base::ErrorCode(0x80990045);
 constexpr int32_t kBadData = base::ErrorCode(0x80990050);
 constexpr int32_t kSeekFailed = base::ErrorCode(0x80990051);
 constexpr int32_t kWriteFailed = base::ErrorCode(0x80990054);
-// The server has another version of a source by now, so what was read of it can't be completed.
+// The server has replaced the source by another version, so what was read of it can't be completed.
 constexpr int32_t kSourceChanged = base::ErrorCode(0x8099006d);
 
-// What an activity asks of its executor.
-constexpr int32_t kStopQuietly = base::ErrorCode(0x80990081);  // all that can be done here is done
-constexpr int32_t kRunAnew = base::ErrorCode(0x80990082);      // with a fresh activity
+// An activity returns this when it can do no more on this processor. Its task stops without an
+// error.
+constexpr int32_t kStopQuietly = base::ErrorCode(0x80990081);
+// An activity returns this when a fresh activity is to go on with the task. That costs no retry.
+constexpr int32_t kRunAnew = base::ErrorCode(0x80990082);
 
 }  // namespace oru

@@ -1,7 +1,7 @@
 // The engine's one heap, and the objects and containers that live on it.
 //
 // When it is full, `new` of an OruHeapObj gives null, and containers and strings throw
-// std::bad_alloc. That is caught at the engine's public calls and at the top of its threads
+// std::bad_alloc. The engine's public calls and the tops of its threads catch that
 // (frame::OrNoMemory). Nothing on the heap may outlive `term`, so no container is static.
 #pragma once
 
@@ -20,17 +20,18 @@
 
 namespace oru {
 
-// Between `init` and `term` all is safe from any thread; outside, every allocation fails.
+// All calls are safe from any thread between `init` and `term`. Before and after, every allocation
+// fails. An allocation that fails returns null.
 class OruHeap {
  public:
-  // kNoHeap when the process has no such block; kAlreadyInitialized.
+  // Returns kNoHeap if the process can't get a block of that size, and kAlreadyInitialized if there
+  // is a heap.
   static int32_t init(uint32_t size, const char* name);
   static int32_t term();
 
   static uint32_t getSize();
   static uint32_t getFreeSize();
 
-  // Null when there is no room. No block is larger than getSize().
   static void* malloc(size_t size);
   static void* memalign(uint32_t alignment, size_t size);
   static void* realloc(void* block, size_t size);
@@ -38,6 +39,7 @@ class OruHeap {
   static void free(void* block);
 };
 
+// The base of objects that `new` puts on the engine's heap.
 class OruHeapObj {
  public:
   static void* operator new(size_t size) noexcept { return OruHeap::malloc(size); }
@@ -57,7 +59,7 @@ using oruset = std::set<T, std::less<>, oruallocator<T>>;
 template <typename Key, typename T>
 using orumap = std::map<Key, T, std::less<>, oruallocator<std::pair<const Key, T>>>;
 
-// std::make_shared on the engine's heap. Throws like a container.
+// Does what std::make_shared does, on the engine's heap. Throws std::bad_alloc when that is full.
 template <typename T, typename... Arguments>
 std::shared_ptr<T> MakeShared(Arguments&&... arguments) {
   return std::allocate_shared<T>(oruallocator<T>(), std::forward<Arguments>(arguments)...);

@@ -1,7 +1,8 @@
 // A piece of work for the engine's job thread, handed around in a shared pointer.
 //
-// A job that was queued gets Finished exactly once: with the result of Run, on the job thread, or
-// with kCanceled and without Run if it was cancelled while it waited.
+// The job thread calls Run and then Finished with its result. A job that is cancelled while it
+// waits isn't run, and gets Finished with kCanceled. So every job that was queued gets Finished
+// once.
 #pragma once
 
 #include <atomic>
@@ -16,7 +17,7 @@ class OruJob {
   explicit OruJob(const char* name) : name_(name != nullptr ? name : "") {}
   virtual ~OruJob() = default;
 
-  // From any thread. An override adds what stops its work, and calls this.
+  // May be called from any thread. An override makes its work stop, and also calls this one.
   virtual void Cancel() { canceled_ = true; }
   virtual int32_t Run() = 0;
   virtual void Finished(int32_t /*result*/) {}

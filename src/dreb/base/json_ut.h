@@ -1,4 +1,5 @@
-// Whole numbers out of JSON values. One that is too wide is cut; any other kind of value gives 0.
+// Reads whole numbers out of JSON values. A number that is too wide for the type is cut, and a
+// value of any other kind gives 0.
 #pragma once
 
 #include <cstdint>

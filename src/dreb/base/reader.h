@@ -1,7 +1,8 @@
 // A source of bytes, read in order or at offsets: a file, the body of a response, the pieces of a
-// package. Results are 0 or negative; counts and positions are stored where a pointer is given.
+// package. Results are 0 or negative. Pointers to a count or a position may be null.
 //
-// A reader belongs to one thread at a time. Another thread ends a read through the token.
+// A reader belongs to one thread at a time. Another thread ends a read through the reader's token
+// (cancel.h).
 #pragma once
 
 #include <cstdint>
@@ -13,16 +14,17 @@
 
 namespace oru {
 
-// An implementation names `open`, `read` and `readOffset` with `using`, to keep the short forms.
+// An implementation has the lines `using OruReader::open;`, `using OruReader::read;` and
+// `using OruReader::readOffset;`. Without them its overrides would hide the short forms.
 class OruReader {
  public:
   virtual ~OruReader() = default;
 
   virtual int32_t open(const char* path) { return open(path, 0); }
-  // Closes first.
+  // Closes the source that was open, then opens this one at `offset`.
   virtual int32_t open(const char* path, int64_t offset) = 0;
-  // Only the source that `identity` describes, whose codes it gives for any other. What is found
-  // out about the source is added to `identity`.
+  // Opens the source only if it is the one that `identity` describes. For any other it returns the
+  // code of OruSourceIdentity::Recognize. What it learns about the source is added to `identity`.
   virtual int32_t open(const char* path, int64_t offset, OruSourceIdentity& identity) {
     uint64_t length = 0;
     if (const int32_t error = open(path, offset); error < 0) return error;
@@ -32,19 +34,19 @@ class OruReader {
   virtual int32_t close() = 0;
   // `whence` as for lseek.
   virtual int32_t seek(int64_t offset, int32_t whence, int64_t* position) = 0;
-  // Up to `size` bytes; none at the end.
+  // Reads up to `size` bytes, and none at the source's end.
   virtual int32_t read(void* buffer, uint64_t size, uint64_t* count) = 0;
   virtual int32_t read(OruBuffer& buffer, uint64_t* count) {
     return read(buffer.data(), buffer.size(), count);
   }
-  // The next `read` goes on behind these bytes.
+  // Reads at `offset`. The next `read` goes on behind these bytes.
   virtual int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) = 0;
   virtual int32_t readOffset(OruBuffer& buffer, int64_t offset, uint64_t* count) {
     return readOffset(buffer.data(), buffer.size(), offset, count);
   }
   virtual bool isEof() const = 0;
   virtual void abort() = 0;
-  // Of the whole source, wherever it was opened.
+  // Gives the length of the whole source, whatever offset it was opened at.
   virtual int32_t getLength(uint64_t& length) const = 0;
   virtual int32_t SetFullSpeed() = 0;
   virtual int32_t SetDefaultSpeed() = 0;
@@ -52,7 +54,7 @@ class OruReader {
 
 class OruAbstractReader : public OruReader {
  public:
-  // The token may be null, and outlives the reader.
+  // `cancel` may be null. It outlives the reader.
   explicit OruAbstractReader(const OruCancel* cancel) : cancel_(cancel) {}
 
   void abort() override {}

@@ -1,13 +1,14 @@
-// Estimates a transfer's rate, as the average since its start, and the time that it still needs.
+// Estimates the time that a transfer still needs, from its average rate since its start.
 //
-// It counts in ticks of OruUT::readTsc. Where those stand still, as on this processor, no estimate
-// ever comes. One thread at a time.
+// No estimate ever comes on this processor: they are made from the ticks of OruUT::readTsc, which
+// always returns 0 here.
 #pragma once
 
 #include <cstdint>
 
 namespace oru {
 
+// An object belongs to one thread at a time.
 class OruRestTime {
  public:
   static bool isAvailableContentLength(uint64_t length) {
@@ -16,8 +17,9 @@ class OruRestTime {
 
   void clean() { *this = {}; }
   void stop() { clean(); }
+  // Begins the measurement. `reserved` has no meaning. Estimates are `interval_ticks` apart.
   void start(uint64_t total, uint64_t done, uint64_t reserved, uint64_t interval_ticks);
-  // True when more than the interval has passed since it last was.
+  // Takes the newest count. Returns true when it is time for the caller to ask for an estimate.
   bool run(uint64_t done);
 
   uint64_t getByteSec() const;  // 0 when unknown

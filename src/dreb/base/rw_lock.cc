@@ -3,7 +3,8 @@
 namespace oru {
 namespace {
 
-// Of all locks together: to know which it holds would take a list.
+// How many holds for reading this thread has on all locks together. To know which locks they are
+// would take a list.
 thread_local int32_t reads_of_this_thread = 0;
 
 }  // namespace

@@ -1,7 +1,9 @@
-// A lock for many readers or one writer, given in the order of asking: neither side starves.
+// A lock for many readers or one writer. Threads get it in the order in which they ask, so neither
+// side starves.
 //
-// A thread that reads may read again, also while a writer waits. It may not write, and a writer may
-// not take the lock a second time. Each hold is given back by the thread that took it.
+// A thread that holds the lock for reading may take it for reading again, even while a writer
+// waits, but not for writing. A thread that holds it for writing may not take it a second time.
+// Each hold is given back by the thread that took it.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +13,11 @@
 
 namespace oru {
 
+// All calls return 0.
 class OruRWLock {
  public:
   explicit OruRWLock(const char* /*name*/ = nullptr) {}
 
-  // Always 0.
   int32_t readerLock();
   int32_t readerUnlock();
   int32_t writerLock();

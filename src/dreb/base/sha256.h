@@ -1,5 +1,5 @@
-// SHA-256 whose state can be stored, so that a digest goes on after a restart. Results of the
-// digest library pass through.
+// SHA-256 whose state can be stored, so that a digest goes on after a restart. Results are those of
+// the digest library.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,6 @@
-// By what a source is known again that is read over several requests. Without it, the beginning of
-// one file and the end of its successor would become a third.
+// Tells whether a source that is read in several requests is still the same. If the service
+// replaces a file between two of them, a download would otherwise join the beginning of the old
+// file to the end of the new one.
 #pragma once
 
 #include <cstdint>
@@ -9,14 +10,15 @@
 namespace oru {
 
 struct OruSourceIdentity {
-  // Of the whole source; -1 while it is unknown.
+  // The length of the whole source, or -1 while it is unknown.
   int64_t length = -1;
-  // The server's word for this state of the source: its strong "ETag", or else its "Last-Modified".
-  // Empty while it is unknown.
+  // What the server calls this version of the source: its strong "ETag", or else its
+  // "Last-Modified". Empty while it is unknown.
   orustring validator = {};
 
-  // Takes over what `found` adds, and gives 0, unless `found` is another source: kSourceEndedEarly
-  // for a shorter one, kBadData for a longer one, kSourceChanged for another validator.
+  // Compares this source with what a server has answered. If it may be the same source, the call
+  // takes over what only `found` knows and returns 0. Otherwise it returns kSourceEndedEarly for a
+  // shorter source, kBadData for a longer one, and kSourceChanged for another validator.
   int32_t Recognize(const OruSourceIdentity& found);
 };
 

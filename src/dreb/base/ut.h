@@ -1,5 +1,5 @@
-// What the engine asks of the system around it, and small things to do with texts and paths. All is
-// safe from any thread.
+// What the engine asks of the system around it, and helpers for texts and paths. All calls are safe
+// from any thread.
 #pragma once
 
 #include <cstdint>
@@ -17,29 +17,40 @@ struct OruTimeval {
 
 class OruUT {
  public:
-  // This processor is ready from its start; nobody has to say so or to wait for it.
+  // Does nothing: this processor is ready from its start.
   static void setSystemReady() {}
+  // Always returns true: this processor is ready from its start.
   static bool isSystemReady() { return true; }
+  // Returns at once: this processor is ready from its start.
   static void waitForSystemReady(const OruCancel*) {}
 
-  // Every loop of the engine asks. Only the engine's start takes the request back.
+  // Asks the engine's loops to end.
   static void requestShutdown();
+  // Takes the request back. Only the engine's start calls this.
   static void clearShutdownRequest();
+  // Every loop of the engine asks this between its steps.
   static bool isShutdownRequested();
 
   static void sleep(uint32_t milliseconds);
   static int32_t getTimeofday(OruTimeval& time);
-  // This processor has no such counters.
+  // Always returns 0: this processor has no such counter.
   static uint64_t getProcessTime() { return 0; }
+  // Always returns 0: this processor has no tick counter.
   static uint64_t getTscFrequency() { return 0; }
+  // Always returns 0: this processor has no tick counter.
   static uint64_t readTsc() { return 0; }
 
-  // Settings. One that can't be read gives a negative code, an empty text, false and 0.
+  // Returns a negative code if the setting can't be read.
   static int32_t getSystemLanguage();
+  // Returns the name of the online environment, or an empty text if the setting can't be read.
   static orustring getYnEnv();
+  // Whether a setting makes package downloads take the manifest from another folder
+  // (OruYnDebugUT::fakeFinalizedPackageManifest).
   static bool isFakeFinalized();
+  // Returns the mode of the disc copy, or 0 if the setting can't be read.
   static int32_t getBdCopyMode();
-  // At least four hexadecimal digits; `code` stays as it is after a failure.
+  // Gives the console's product code as at least four hexadecimal digits. `code` stays as it is
+  // after a failure.
   static int32_t getProductCode(orustring& code);
 
   static bool isDevelopmentMode() { return false; }
@@ -48,30 +59,36 @@ class OruUT {
 
   [[gnu::format(printf, 1, 2)]] static orustring formatString(const char* format, ...);
 
-  // Decimal, as strtol and its kin. `*index`, if given, becomes where the number ended, or
-  // kWholeText.
+  // The index that the number parsers below report when the number ends with the text.
   static constexpr uint32_t kWholeText = UINT32_MAX;
+  // Reads a decimal number as strtol does. `*index` becomes where it ends; `index` may be null.
   static long toInteger(const orustring& text, uint32_t* index);
+  // Reads a decimal number as strtoul does. `*index` becomes where it ends; `index` may be null.
   static unsigned long toUInteger(const orustring& text, uint32_t* index);
+  // Reads a decimal number as strtoll does. `*index` becomes where it ends; `index` may be null.
   static int64_t toInteger64(const orustring& text, uint32_t* index);
+  // Reads a decimal number as strtoull does. `*index` becomes where it ends; `index` may be null.
   static uint64_t toUInteger64(const orustring& text, uint32_t* index);
 
-  // What is behind the last "/", else the last "\", else the last ":", else all.
+  // Returns what follows the last "/", or else the last "\", or else the last ":". A path without
+  // any of them is returned whole.
   static const char* getFileBaseName(const char* path);
-  // What is behind the last ".", or null.
+  // Returns what follows the last ".", or null if there is none.
   static const char* getFileSuffix(const char* path);
-  // What is before the last "/" or "\", else all. `path` may be null.
+  // Returns what precedes the last "/" or "\". A path without either is returned whole. `path` may
+  // be null.
   static orustring getDirName(const char* path);
 
-  // Appends the pieces that are not empty.
+  // Cuts `text` at each of the delimiters, from `start` on, and appends the pieces that are not
+  // empty.
   static void tokenize(orulist<orustring>& tokens, std::string_view text, size_t start,
                        std::string_view delimiters);
   static void tokenize(orulist<orustring>& tokens, std::string_view text, size_t start,
                        char delimiter) {
     tokenize(tokens, text, start, std::string_view(&delimiter, 1));
   }
-  // Makes `path` absolute and takes "." and ".." out. -1 and an empty path for one that climbs
-  // above the root.
+  // Makes `path` absolute and resolves "." and ".." in it. A path that climbs above the root
+  // becomes empty, and the call returns -1.
   static int32_t normalize(orustring& path);
 };
 

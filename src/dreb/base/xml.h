@@ -1,5 +1,5 @@
-// XML on the engine's heap. Results are the XML library's; a document or parser belongs to one
-// thread at a time and ends before OruXml::term.
+// XML on the engine's heap. Results are those of the XML library. A document or a parser belongs to
+// one thread at a time, and ends before OruXml::term.
 #pragma once
 
 #include <cstdint>
@@ -10,17 +10,17 @@
 
 namespace oru {
 
-// The engine's instance of the XML library. Both may be called twice.
+// The engine's instance of the XML library. A second `init` or `term` does no harm.
 class OruXml {
  public:
   static void init();
   static void term();
 };
 
-// Builds one document. Here and below a null initializer means the engine's.
+// Builds one document.
 class OruXmlDocBuilder : private kro::Xml::Dom::Document {
  public:
-  // getStatus tells whether there is a document.
+  // A null initializer stands for the engine's. getStatus tells whether there is a document.
   explicit OruXmlDocBuilder(kro::Xml::Initializer* initializer = nullptr);
   OruXmlDocBuilder(const OruXmlDocBuilder&) = delete;
   OruXmlDocBuilder& operator=(const OruXmlDocBuilder&) = delete;
@@ -33,7 +33,8 @@ class OruXmlDocBuilder : private kro::Xml::Dom::Document {
   using Document::setAttribute;
   using Document::setText;
 
-  // With the XML declaration. `text` is valid until the next call or the builder's end.
+  // Writes the document with its XML declaration. `text` is valid until the next call or the
+  // builder's end.
   int32_t serialize(kro::Xml::String& text);
 };
 
@@ -41,6 +42,7 @@ using OruXmlDocumentHandler = kro::Xml::Sax::DocumentHandler;
 
 class OruXmlParser : private kro::Xml::Sax::Parser {
  public:
+  // A null initializer stands for the engine's.
   explicit OruXmlParser(OruXmlDocumentHandler& handler,
                         kro::Xml::Initializer* initializer = nullptr);
 

@@ -1,4 +1,4 @@
-// Reads a file of the device. The kernel layer's codes pass through.
+// Reads a file of the device. Results are those of the kernel layer.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ namespace oru {
 class OruFileReader : public OruAbstractReader {
  public:
   explicit OruFileReader(const OruCancel* cancel) : OruAbstractReader(cancel) {}
-  // A failure to open shows in the first read.
+  // Opens the file. If that fails, the first read returns the failure.
   OruFileReader(const char* path, const OruCancel* cancel);
 
   using OruReader::open;
@@ -25,14 +25,14 @@ class OruFileReader : public OruAbstractReader {
     return file_.Seek(offset, whence, position);
   }
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
-  // While the file is unavailable, as on a disc that spins up, tries for six seconds.
+  // Tries again for six seconds while the file is unavailable, as on a disc that still spins up.
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
   bool isEof() const override;
   int32_t getLength(uint64_t& length) const override { return file_.GetLength(length); }
   int32_t SetFullSpeed() override { return kNotSupported; }
   int32_t SetDefaultSpeed() override { return kNotSupported; }
 
-  // The same path again, at its start.
+  // Opens the same path again, at its start.
   virtual int32_t reopen();
 
  private:

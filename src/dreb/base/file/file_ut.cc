@@ -50,7 +50,7 @@ int32_t EnsureFolder(LogSite site, const char* path) {
   return kFailed;
 }
 
-// Not through a link.
+// A link has a type of its own, whatever it leads to.
 bool HasType(const char* path, mode_t type) {
   struct stat status;
   return platform::LinkStat(path, &status) == 0 && (status.st_mode & S_IFMT) == type;

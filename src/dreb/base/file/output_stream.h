@@ -17,15 +17,17 @@ class IOruOutputStream {
   virtual int32_t SeekSet(int64_t offset) = 0;
   virtual int32_t SeekCur(int64_t offset) = 0;
   virtual int32_t SeekEnd(int64_t offset) = 0;
-  // All of it, or a failure.
+  // Writes all of `data`, or fails.
   virtual int32_t Write(const void* data, uint64_t size) = 0;
   virtual int32_t Sync() = 0;
 };
 
-// Writes into a file. Without one, seeks give kSeekFailed and all else kWriteFailed.
+// Writes into a file. While none is open, seeks return kSeekFailed, and Write and Sync return
+// kWriteFailed.
 class OruOutputStream : public IOruOutputStream {
  public:
-  // The file must be there, and keeps its content. After a failure the file before stays open.
+  // Opens a file that exists, and keeps its content. If that fails, the file that was open stays
+  // open.
   int32_t OpenLocalFile(const char* path);
   int32_t Close() {
     file_.reset();

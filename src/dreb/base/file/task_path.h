@@ -11,24 +11,25 @@ constexpr char kEngineFolder[] = "/user/dreb";
 constexpr char kTaskFolder[] = "/user/dreb/task";
 constexpr char kTrashFolder[] = "/user/dreb/trash";
 
-// Holds one path at a time: a text that it has given out changes with the next call.
+// Holds one path at a time. A text that it has returned changes with the next call.
 class OruTaskPath {
  public:
-  // The task's folder. `size` is the room to begin with; it grows when it has to.
+  // Sets the path to the task's folder. `size` is the room to begin with; it grows when needed.
   int32_t initialize(int32_t task_id, size_t size = 0);
 
-  // The folder with `name`, which begins with "/", behind it. Null before `initialize`, and without
-  // memory.
+  // Returns the path of `name` in the task's folder. `name` begins with "/". Returns null before
+  // `initialize`, and if there is no memory.
   const char* join(const char* name);
   const char* getDir() { return join(""); }
-  // As `join`, with printf's help. After a failure the path is as it was.
+  // Sets the path to a formatted name in the task's folder. The name begins with "/". After a
+  // failure the path is as it was.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
   const char* c_str() const { return text_.c_str(); }
 
-  // Null names nothing.
+  // A null path doesn't exist.
   static bool isExist(const char* path);
   bool isExist() const { return isExist(c_str()); }
-  // A file or a tree; 0 when there is none.
+  // Removes a file, or a folder with all that is in it. Returns 0 if there is none.
   static int32_t unlink(const char* path);
   int32_t unlink() const { return unlink(c_str()); }
 

@@ -1,5 +1,5 @@
-// The engine's own contexts in the HTTP library, and the clients that requests are made on. Results
-// of the libraries pass through.
+// The engine's own contexts in the HTTP library, and the clients that its requests are made on.
+// Results are those of the HTTP, TLS and socket libraries.
 #pragma once
 
 #include <cstdint>
@@ -9,48 +9,48 @@
 
 namespace oru {
 
-// Started and ended while no client is in use.
+// `init` and `term` are called while no client is in use.
 class OruHttp {
  public:
-  // Also makes the shared client, and logs a failure. Priority and policy are options for the
-  // sockets of new clients; negative: none.
+  // Opens the contexts and makes the shared client. Logs a failure. `priority` and `policy` are
+  // options for the sockets of new clients. A negative number sets none.
   static int32_t init(int32_t priority, int32_t policy);
   static int32_t term();
 
-  // Dotted IPv4. Blocks while the name is looked up.
+  // Looks up a name and gives its IPv4 address with dots. Blocks meanwhile.
   static int32_t getIpAddress(const orustring& host, orustring& address);
 
   static int32_t getDefaultPriority();
   static int32_t getDefaultPolicy();
 };
 
-// Never changes, so any number of transactions may use it at once. It outlives them.
+// The credentials, time-outs and socket options that requests share. A client never changes, so any
+// number of transactions may use it at once. It outlives them.
 class OruHttpClient : public OruHeapObj {
  public:
   struct CreateParam {
     explicit CreateParam(std::string_view agent) : user_agent(agent) {}
 
     orustring user_agent;
-    // With both, a server's Basic challenge is answered.
+    // If a user name and a password are set, requests answer a server's Basic challenge with them.
     orustring user_name;
     orustring password;
-    // 0 means 4 s with 2 retries, and 30 s for the others.
-    uint32_t resolve_timeout_us = 0;
-    uint32_t resolve_retries = 0;
-    uint32_t connect_timeout_s = 0;
-    uint32_t send_timeout_s = 0;
-    uint32_t receive_timeout_s = 0;
+    uint32_t resolve_timeout_us = 0;  // 0: four seconds, with two retries
+    uint32_t resolve_retries = 0;     // counts only beside a time-out that isn't 0
+    uint32_t connect_timeout_s = 0;   // 0: thirty seconds
+    uint32_t send_timeout_s = 0;      // 0: thirty seconds
+    uint32_t receive_timeout_s = 0;   // 0: thirty seconds
     int32_t priority = OruHttp::getDefaultPriority();
     int32_t policy = OruHttp::getDefaultPolicy();
   };
 
-  // A failure shows when a request is made.
+  // If this fails, requests on the client return the failure.
   explicit OruHttpClient(const CreateParam& param);
   ~OruHttpClient();
   OruHttpClient(const OruHttpClient&) = delete;
   OruHttpClient& operator=(const OruHttpClient&) = delete;
 
-  // For all who need no client of their own. Null unless OruHttp is started.
+  // The client for requests that need none of their own. Null unless OruHttp is started.
   static inline OruHttpClient* m_shared = nullptr;
 
   const CreateParam& param() const { return param_; }

@@ -4,7 +4,8 @@
 //   each part   "--" boundary CRLF, its header lines with CRLF each, CRLF, its body, CRLF
 //   the end     "--" boundary "--" CRLF
 //
-// Without parts the body is empty. A file that can't be measured gives -1. One thread at a time.
+// Without parts the body is empty. A call returns -1 if it can't find out a file's length. An
+// object belongs to one thread at a time.
 #pragma once
 
 #include <cstdint>
@@ -22,12 +23,14 @@ class OruHttpMultiPart {
 
   OruHttpMultiPart() { setBoundary(""); }
 
-  // An empty one is replaced by the default.
+  // An empty text stands for the default boundary.
   void setBoundary(std::string_view boundary);
-  // Is told of the bytes of files, on the sending thread.
+  // `progress` is told of the bytes of files that were sent, on the thread that sends them. No
+  // program sets one.
   void setProgress(OruHttpProgress* progress) { progress_ = progress; }
 
-  // `body` is the text, or the file's path. Header lines have no ends.
+  // Appends a part. `body` is its text, or the path of its file. The header lines come without
+  // line ends.
   void pushBack(BodyType type, std::string_view body, const orulist<orustring>& headers);
   void pushBackFormDataString(std::string_view name, std::string_view value);
   // `content_type` may be empty.
@@ -37,8 +40,10 @@ class OruHttpMultiPart {
   void getContentType(orustring& type) const;
   int32_t getContentLength(uint64_t& length) const;
 
-  // Both on a request that has this body's length. After a failure the request is of no more use.
+  // Tells the server the content type. Call it before sendRequest.
   int32_t setRequestHeader(OruHttpTransaction& transaction) const;
+  // Sends the body. The request was made with this body's length. After a failure it is of no more
+  // use.
   int32_t sendRequest(OruHttpTransaction& transaction) const;
 
  private:
@@ -48,7 +53,8 @@ class OruHttpMultiPart {
     orustring header;  // with its empty line
   };
 
-  // Gives the pieces of the body to `text` and `file`, in order, until one fails.
+  // Walks through the body. Calls `text` with each piece of text and `file` with each file's path,
+  // in order, until one of them fails.
   int32_t ForEachPiece(auto text, auto file) const;
   int32_t SendFile(OruHttpTransaction& transaction, const char* path) const;
 

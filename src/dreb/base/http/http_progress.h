@@ -18,7 +18,7 @@ class OruHttpProgress {
     size_ = size;
     notify();
   }
-  // Stops at the total.
+  // Adds to the size, which never passes the total.
   void appnedSize(uint32_t bytes) { setSize(std::min<uint64_t>(uint64_t{size_} + bytes, total_)); }
   void notify() { onProgress(size_, total_); }
 

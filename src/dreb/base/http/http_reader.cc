@@ -77,7 +77,7 @@ int32_t OruHttpReader::Request(int64_t offset) {
   return result < 0 ? result : transaction_.sendRequest(nullptr, 0);
 }
 
-// Reads the response up to `offset`.
+// Checks the response, and skips what it has before `offset`.
 int32_t OruHttpReader::Accept(int64_t offset) {
   Answer answer;
   if (const int32_t error = ReadAnswer(answer); error < 0) return error;
@@ -103,8 +103,8 @@ int32_t OruHttpReader::ReadAnswer(Answer& answer) const {
   }
   if (status != 200 || (length < 0 && source_.length >= 0)) return kBadHttpStatus;
   answer.end = answer.source.length = length;
-  // A partial response may leave out what "If-Range" has named. A whole one that does is not the
-  // known source, and this differs from every validator.
+  // A server may leave the validator out of a partial response to "If-Range", but not out of a
+  // whole one. If it does, this is not the known source, and "-" differs from every validator.
   if (answer.source.validator.empty() && !source_.validator.empty()) answer.source.validator = "-";
   return 0;
 }
@@ -124,7 +124,8 @@ int32_t OruHttpReader::ReadRange(Answer& answer) const {
   return answer.source.length < 0 || answer.source.length >= answer.end ? 0 : kBadHttpStatus;
 }
 
-// Of the kind that is known already; else the better one that the response has.
+// Returns the response's validator of the same kind as the known one. If none is known yet, an ETag
+// is better than a date.
 orustring OruHttpReader::FindValidator() const {
   const auto find = [this](const char* name) {
     orustring value;
@@ -184,9 +185,10 @@ int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
   return 0;
 }
 
-// For a response that ends before the source.
+// Makes a new request where a response has ended before the source.
 int32_t OruHttpReader::AskForTheRest() {
-  if (position_ == opened_at_) return Fail(kBadHttpStatus);  // to ask again would never end
+  // A response without a single byte would be followed by another like it, for ever.
+  if (position_ == opened_at_) return Fail(kBadHttpStatus);
   const int64_t position = position_;
   const int32_t result = reopen(position);
   int32_t status = 0;

@@ -1,15 +1,20 @@
 // Reads what a GET of an "http://" or "https://" URL gives, from any offset.
 //
-// Bytes that follow each other come from one request; any other offset makes a new one with
-// "Range". They are the right bytes also when the server ignores the range, or gives only a part of
-// it: then the rest is asked for. All that is read between two calls of
-// `open` belongs to one version of the source (dreb/base/source_identity.h), and an answer that
-// speaks of another is refused before a byte of it is given out.
+// Bytes that follow each other come from one request. A read at any other offset makes a new one
+// with "Range". If the server ignores the range, the reader skips the bytes before the offset. If
+// the server sends only a part of it, the reader asks for the rest.
 //
-// After a failure, readOffset or seek resumes, and `read` repeats the failure. Besides the codes of
-// the HTTP library and of the source's identity: kBadArgument for another scheme, kNoNetwork after
-// a minute without an address, kCanceled, and kBadHttpStatus for an answer that doesn't hold the
-// offset or doesn't say which bytes it holds.
+// All that is read between two calls of `open` belongs to one version of the source
+// (dreb/base/source_identity.h). An answer from another version is refused before the caller gets a
+// byte of it.
+//
+// After a failure `read` returns the same failure again, while readOffset and seek make a new
+// request. Results are those of the HTTP library and of the source's identity, and also:
+//
+//   kBadArgument     the URL has another scheme
+//   kNoNetwork       the console had no address for a minute
+//   kCanceled        the token is cancelled
+//   kBadHttpStatus   the answer doesn't hold the offset, or doesn't say which bytes it holds
 #pragma once
 
 #include <cstdint>
@@ -30,40 +35,45 @@ class OruHttpReader : public OruAbstractReader {
   using OruReader::readOffset;
 
   int32_t open(const char* url, int64_t offset) override;
-  // With a known length, an answer of status 200 has to tell its own: a login page may not.
+  // If `identity` has a length, an answer of status 200 without a length is refused: it may be a
+  // network's login page.
   int32_t open(const char* url, int64_t offset, OruSourceIdentity& identity) override;
   int32_t close() override;
-  // Only from the start.
+  // Makes a new request. `whence` must be SEEK_SET.
   int32_t seek(int64_t offset, int32_t whence, int64_t* position) override;
   // Fills the buffer unless the source ends first.
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
-  // Never while the length is unknown: then a read of no bytes tells the end.
+  // Returns false while the source's length is unknown. Then the end shows as a read of no bytes.
   bool isEof() const override { return source_.length >= 0 && position_ == source_.length; }
-  // kLengthUnknown for a response that doesn't tell.
+  // Returns kLengthUnknown if the server hasn't told the length.
   int32_t getLength(uint64_t& length) const override;
-  // There is only one speed.
+  // Does nothing: a request has only one speed.
   int32_t SetFullSpeed() override { return 0; }
+  // Does nothing: a request has only one speed.
   int32_t SetDefaultSpeed() override { return 0; }
 
-  // The URL of the last `open`, also of one that has failed.
+  // Requests the URL of the last `open` again, even if that has failed.
   virtual int32_t reopen(int64_t offset);
 
-  // Of the last response, accepted or not.
+  // Reads the last response, even if the reader has refused it.
   int32_t getFilename(orustring& name) const { return transaction_.getFileName(name); }
+  // Reads the last response, even if the reader has refused it.
   int32_t getMimetype(orustring& type) const { return transaction_.getMimeType(type); }
+  // Reads the last response, even if the reader has refused it.
   int32_t getRealm(orustring& realm) const { return transaction_.getRealm(realm); }
+  // Reads the last response, even if the reader has refused it.
   int32_t getResponseHeader(const char* name, orustring& value) const {
     return transaction_.getResponseHeader(name, value);
   }
-  // -1 when unknown.
+  // Returns the length of the whole source, or -1 while it is unknown.
   int64_t getContentLength() const { return source_.length; }
 
  private:
   // What the header of a response tells.
   struct Answer {
-    int64_t start = 0;  // where in the source the body begins and ends; -1 for an unknown end
-    int64_t end = -1;
+    int64_t start = 0;  // where in the source the body begins
+    int64_t end = -1;   // where it ends; -1 if the response doesn't tell
     OruSourceIdentity source;
   };
 
@@ -80,9 +90,9 @@ class OruHttpReader : public OruAbstractReader {
   orustring url_;
   OruSourceIdentity source_;
   int64_t position_ = -1;  // in the whole source; -1 when there is no response to read
-  int32_t failure_;        // why not
-  int64_t opened_at_ = 0;  // where the response was taken up, and where it ends; -1 for unknown
-  int64_t end_ = -1;
+  int32_t failure_;        // why there is none
+  int64_t opened_at_ = 0;  // where in the source this response was taken up
+  int64_t end_ = -1;       // where in the source it ends; -1 if it doesn't tell
 };
 
 }  // namespace oru

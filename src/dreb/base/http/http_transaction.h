@@ -1,11 +1,13 @@
-// One request at a time, each on a connection of its own: `create`, headers, `sendRequest`, then
-// the response. The server's certificate is checked. Results of the HTTP library pass through.
+// An HTTP request and its response: `create`, headers, sendRequest, then the response. The object
+// makes one request at a time, each on a connection of its own, and checks the server's
+// certificate. Results are those of the HTTP library.
 //
-// A transfer may take as long as its length asks for, but no call waits longer than five minutes: a
-// server that sends a byte now and then is as good as silent.
+// A whole transfer may take any time, but a single call ends after five minutes. So a server that
+// only sends a byte now and then can't hold it up.
 //
-// It belongs to one thread at a time. Another one ends a request through the token: the call that
-// runs, or the next, then gives the library's http::kAborted, and so does every later request.
+// An object belongs to one thread at a time. Another thread ends a request through the token. Then
+// the call that runs, or else the next one, returns http::kAborted, and so does every later request
+// of the object.
 #pragma once
 
 #include <cstdint>
@@ -22,15 +24,16 @@ namespace oru {
 
 class OruHttpTransaction : public OruHeapObj {
  public:
-  // On the shared client. Without one, `create` gives kNotInitialized.
+  // Makes requests on the shared client. If there is none, `create` returns kNotInitialized.
   OruHttpTransaction() : client_(OruHttpClient::m_shared) {}
   explicit OruHttpTransaction(const OruHttpClient& client) : client_(&client) {}
   ~OruHttpTransaction() { destroy(); }
   OruHttpTransaction(const OruHttpTransaction&) = delete;
   OruHttpTransaction& operator=(const OruHttpTransaction&) = delete;
 
-  // Ends the request before. `method` is a name or its beginning; what is neither means GET. The
-  // token may be null and lives until `destroy`; kCanceled if it is cancelled already.
+  // Ends the last request and makes a new one. `method` is the name of an HTTP method or its
+  // beginning; any other text stands for GET. The token may be null, and lives until `destroy`. If
+  // it is cancelled already, the call returns kCanceled.
   int32_t create(const char* url, const char* method, uint64_t content_length,
                  const OruCancel* cancel);
   int32_t create(const char* url, const char* method, const OruCancel* cancel) {
@@ -38,18 +41,18 @@ class OruHttpTransaction : public OruHeapObj {
   }
   int32_t destroy();
 
-  // In place of a field of that name.
+  // Replaces a field of the same name.
   int32_t setRequestHeader(const char* name, const char* value);
   int32_t setRequestContentLength(uint64_t length);
-  // For a request that carries a secret: neither it nor a redirect then goes without TLS.
+  // Keeps a request that carries a secret from being sent without TLS, even after a redirect.
   int32_t setHttpsOnly(bool on);
   int32_t setAutoRedirect(bool on);
   int32_t getAutoRedirect(bool& on) const;
-  // The library never shows a request's socket, so this has nothing to act on. A client's own
-  // priority and policy do reach its sockets.
+  // Does nothing: the library never shows a request's socket. The options of the client
+  // (OruHttpClient::CreateParam) do reach its sockets.
   int32_t setPriorityAndPolicy(int32_t /*priority*/, int32_t /*policy*/) { return 0; }
 
-  // With the next piece of the body. After the last it waits for the response's header.
+  // Sends the next piece of the body. After the last one it waits for the response's header.
   int32_t sendRequest(const void* data, uint32_t size);
   // Fills the buffer unless the body ends first. `received` may be null.
   int32_t receiveResponse(void* buffer, uint64_t size, uint32_t* received);
@@ -62,13 +65,15 @@ class OruHttpTransaction : public OruHeapObj {
   int32_t getContentLength(uint64_t& length) const;
   int32_t getResponseHeader(const char* name, orustring& value) const;
   int32_t getURL(orustring& url) const;
-  // What the server suggests, made harmless, or else the end of the URL.
+  // Gives the file name that the server suggests, made harmless, or else the end of the URL.
   int32_t getFileName(orustring& name) const;
-  // Both give kNoHeaderValue when the response has nothing usable.
+  // Returns kNoHeaderValue if the response names no usable realm.
   int32_t getRealm(orustring& realm) const;
+  // Returns kNoHeaderValue if the response names no usable type.
   int32_t getMimeType(orustring& type) const;
 
   int32_t dumpRequestHeaders() const { return kNotSupported; }
+  // Writes the response's header into the log.
   void dumpResponseHeaders() const;
 
  private:

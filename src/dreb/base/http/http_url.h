@@ -1,4 +1,4 @@
-// URLs in engine strings: escaping a value, and cutting a URL into its parts and back.
+// URLs in engine strings: escapes a value, cuts a URL into its parts, and joins them again.
 #pragma once
 
 #include <cstdint>
@@ -8,14 +8,14 @@
 
 namespace oru {
 
-// A null text is an empty one.
+// A null text counts as an empty one.
 class OruHttpUrl {
  public:
-  // All but letters, digits and "-._~".
+  // Escapes every byte but letters, digits and "-._~".
   static orustring encode(const char* text);
-  // A "%" without two digits stays, and so does "+".
+  // Resolves "%" with two digits after it. Any other "%" stays as it is, and so does "+".
   static orustring decode(const char* text);
-  // Anything else that names a source is the path of a file.
+  // Whether a download's source is on the web. Any other source is the path of a file.
   static bool IsWeb(std::string_view source) {
     return source.starts_with("http://") || source.starts_with("https://");
   }
@@ -33,8 +33,8 @@ struct OruHttpUriElement {
   uint16_t port = 0;   // that of the scheme unless the URL names one
 };
 
-// The HTTP library's rules and codes (http/uri/uri.h), or kNoMemory. The output changes only on
-// success.
+// Follows the rules of the HTTP library (http/uri/uri.h), and returns its codes or kNoMemory. The
+// output changes only on success.
 class OruHttpUri {
  public:
   static int32_t Parse(const orustring& uri, OruHttpUriElement& element);

@@ -11,8 +11,9 @@ class OruNetCheck {
  public:
   static constexpr int32_t kForever = -1;
 
-  // Looks once a second, at the token too, which may be null. The time in which an address is being
-  // obtained doesn't count. 0, kCanceled, kNoNetwork, or network control's code.
+  // Waits until the console has an address. Returns kNoNetwork after so many seconds without one;
+  // the time in which network control is about to get one doesn't count. The token may be null. The
+  // call looks at it and at the network once a second.
   static int32_t waitIpObtained(const OruCancel* cancel, int32_t seconds);
 };
 

@@ -18,7 +18,7 @@ namespace {
 constexpr size_t kPathSize = 32;
 
 struct LockTable {
-  // A task has a lock as long as anybody holds it or waits for it.
+  // A task has an entry as long as somebody holds its lock or waits for it.
   struct Entry {
     OruRWLock lock;
     int32_t users = 0;
@@ -39,8 +39,9 @@ struct LockTable {
     if (--entry->second.users == 0) entries->erase(entry);
   }
 
-  // The place that holds the task's id while its last switch is known to be on the disk. Another
-  // task may take the place. Then this one's folder is forced to the disk once more than needed.
+  // Returns the place in which the task's id stands while its last switch is known to be on the
+  // disk. Another task may take the same place. Then this task's folder is forced to the disk once
+  // more than needed.
   int32_t& SwitchedTask(int32_t task_id) REQUIRES(mutex) {
     return switched_tasks[static_cast<uint32_t>(task_id) % std::size(switched_tasks)];
   }
@@ -105,7 +106,8 @@ int32_t OruParamBase::ReadFlag() {
   struct stat status;
   const int32_t result = kroKernelStat(path_.join(kFlagFile), &status);
   flag_ = result == 0;
-  // To take any failure for "no flag" would have a writer overwrite the current version.
+  // Any other failure doesn't mean that there is no flag: a writer would then overwrite the current
+  // version.
   return result == kroKernelError(platform::kNoEntry) ? 0 : result;
 }
 

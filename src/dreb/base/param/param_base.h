@@ -1,14 +1,17 @@
 // What the readers and writers of a task's stored parameters share: the files and the lock.
 //
-// A task's folder has two versions of its parameters, "d0.pdb" and "d1.pdb" (param_file.h). The
-// second is the current one while the empty file "f0.pdb" exists. A transaction makes the other one
-// a changed copy and then makes or removes the flag, so whenever the process or the power ends, one
-// whole version is current. Before it overwrites a version, it makes sure that the disk, too, calls
-// the other one current.
+// A task's folder has two versions of its parameters, "d0.pdb" and "d1.pdb" (param_file.h). While
+// the empty file "f0.pdb" exists, d1.pdb is the current version, otherwise d0.pdb. A transaction
+// writes a changed copy over the version that is not current. Then it makes or removes the flag
+// file, which switches to that copy in one step. So one whole version is current, whenever the
+// process or the power ends. Before a transaction overwrites a version, it makes sure that the last
+// switch has reached the disk.
 //
-// Each object holds the task's lock from its construction to its END, closed or not: readers
-// together, a writer alone. So a thread that holds any of them must not make a writer of that task,
-// nor a writer's thread a reader; the one-shot calls count. An object stays on its thread.
+// An object holds the task's lock from its construction until its destruction; `close` doesn't give
+// it back. Any number of readers hold it together, a writer holds it alone. So a thread that has a
+// reader or a writer of a task must not make a writer of the same task, and a thread that has a
+// writer must not make a reader: it would wait for itself. The one-shot calls make such objects
+// too. An object is used by the thread that has made it.
 #pragma once
 
 #include <bit>
@@ -24,20 +27,21 @@ namespace oru {
 static_assert(std::endian::native == std::endian::little,
               "values are stored as they lie in memory");
 
-// Stored in 4 or 8 bytes. The files don't record types.
+// A number that is stored in 4 or 8 bytes. The files don't record types.
 template <typename T>
 concept ParamNumber = (std::integral<T> || std::is_enum_v<T>)&&(sizeof(T) == 4 || sizeof(T) == 8);
 
 class OruParamBase {
  public:
-  // Of the table of locks. No reader or writer lives outside these two.
+  // Makes the table of the tasks' locks. It comes before the first reader or writer.
   static int32_t init(bool unused = false);
+  // Frees the table of the tasks' locks. It comes after the last reader or writer.
   static int32_t term();
 
   OruParamBase(const OruParamBase&) = delete;
   OruParamBase& operator=(const OruParamBase&) = delete;
 
-  // kParamNotOpen if it isn't.
+  // Closes the file, but keeps the task's lock. Returns kParamNotOpen if no file is open.
   int32_t close() { return file_.is_open() ? file_.Close() : kParamNotOpen; }
 
  protected:
@@ -47,12 +51,14 @@ class OruParamBase {
   OruParamBase(int32_t task_id, Access access);
   ~OruParamBase();
 
-  // Whether this process knows that the task's last switch between the versions is on the disk. At
-  // its start it knows that of no task.
+  // Whether this process knows that the task's last switch between the versions has reached the
+  // disk. When the process starts, it knows that of no task.
   bool IsSwitchOnDisk() const;
+  // Remembers the answer for IsSwitchOnDisk.
   void NoteSwitchOnDisk(bool on_disk) const;
 
-  // The first step of every `open`. Afterwards `path_` joins the three names without fail.
+  // Finds out which version is current. Every `open` begins with this. It also takes the memory for
+  // the paths of the task's three files, so building them can't fail afterwards.
   int32_t ReadFlag();
   const char* DataPath(bool flag) { return path_.join(flag ? "/d1.pdb" : "/d0.pdb"); }
   int32_t OpenCurrent(uint32_t flags);
@@ -65,7 +71,7 @@ class OruParamBase {
   const int32_t task_id_;
   const Access access_;
   OruRWLock* lock_ = nullptr;
-  int32_t lock_result_;  // why there is none
+  int32_t lock_result_;  // why `lock_` is null
 };
 
 }  // namespace oru

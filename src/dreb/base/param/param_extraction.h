@@ -1,7 +1,7 @@
 // Reads a task's stored parameters (param_base.h). It never writes and never throws.
 //
-// A `get` gives 0, kParamNotFound, kParamTooLong, kNoMemory or kParamIoFailed, which is also the
-// answer without a successful `open`. Texts, vectors and buffers change only on success.
+// A `get` returns 0, kParamNotFound, kParamTooLong, kNoMemory or kParamIoFailed. It also returns
+// kParamIoFailed if `open` hasn't succeeded. Texts, vectors and buffers change only on success.
 #pragma once
 
 #include <cstdint>
@@ -18,34 +18,36 @@ class OruParamExtraction : public OruParamBase {
  public:
   explicit OruParamExtraction(int32_t task_id) : OruParamBase(task_id, Access::kRead) {}
 
-  // The kernel layer's code for a task that has no parameters.
+  // Returns the kernel layer's code if the task has no parameters.
   int32_t open();
 
-  // A shorter value leaves the rest of `value` alone: clear a 64-bit number before a 32-bit value
-  // may be read into it.
+  // Reads a value of up to `capacity` bytes. A shorter value leaves the rest of the bytes alone. So
+  // set a 64-bit number to 0 first if the value may have been stored with 32 bits.
   int32_t get(OruParamKey key, void* value, size_t capacity) const;
   int32_t get(OruParamKey key, ParamNumber auto& value) const {
     return get(key, &value, sizeof value);
   }
-  // True is exactly 1.
+  // A value is true if it is exactly 1.
   int32_t get(OruParamKey key, bool& value) const;
   int32_t get(OruParamKey key, OruBuffer& value) const;
   int32_t get(OruParamKey key, orustring& value) const { return GetElements(key, value); }
-  // Whole elements; bytes beyond the last are dropped.
+  // Reads whole elements. Bytes that are left over behind the last one are dropped.
   template <typename T>
   int32_t get(OruParamKey key, oruvector<T>& value) const {
     static_assert(std::is_trivially_copyable_v<T>);
     return GetElements(key, value);
   }
 
-  // One-shot forms: lock, open, read, unlock.
+  // Reads one value with a reader of its own, which it locks, opens and ends.
   static int32_t get(int32_t task_id, OruParamKey key, void* value, size_t capacity) {
     return OneShot(task_id, key, value, capacity);
   }
+  // Reads one value with a reader of its own, which it locks, opens and ends.
   static int32_t get(int32_t task_id, OruParamKey key, auto& value) {
     return OneShot(task_id, key, value);
   }
-  // `fallback` stands in for a missing key, not for a missing task.
+  // Reads one value with a reader of its own. A missing key gives `fallback`; a missing task is
+  // still a failure.
   template <typename T>
   requires std::is_arithmetic_v<T>
   static int32_t get(int32_t task_id, OruParamKey key, T& value, std::type_identity_t<T> fallback) {

@@ -71,7 +71,8 @@ int32_t ParamFile::Set(OruParamKey key, std::span<const uint8_t> value) {
     if (result == 0) result = Find(key, &chunk);
   }
   if (result == kParamNotFound) {
-    // Behind a last chunk that is cut short, the gap would become part of its value.
+    // The last chunk is cut short, and its capacity reaches beyond the file's end. If a new chunk
+    // were written there, the gap before it would become part of the last chunk's value.
     if (chunk.offset > std::max(size_, kFirstChunk)) return kParamIoFailed;
     chunk = {chunk.offset, key, size, size};
     result = WriteHeader(chunk);

@@ -1,5 +1,5 @@
-// Changes a task's stored parameters (param_base.h): `open`, any number of `set`, `commit`. Nothing
-// here throws.
+// Changes a task's stored parameters (param_base.h): `open`, any number of `set`, then `commit`.
+// Nothing here throws.
 #pragma once
 
 #include <concepts>
@@ -13,7 +13,8 @@
 
 namespace oru {
 
-// All or nothing: readers see none of the values before `commit`, and none ever without it.
+// Changes all values at once, or none: readers see the new values only after `commit`. A
+// transaction that ends without `commit` has changed nothing.
 class OruParamTransaction : public OruParamBase {
  public:
   explicit OruParamTransaction(int32_t task_id) : OruParamBase(task_id, Access::kWrite) {}
@@ -21,8 +22,8 @@ class OruParamTransaction : public OruParamBase {
   // Makes the task's folder if it is missing, but not the folder above.
   int32_t open();
 
-  // After a failure every later `set` and `commit` fails the same way, so a row of them needs only
-  // the result of `commit` to be looked at.
+  // After a failure every later `set` and `commit` returns the same failure. So a caller may set
+  // any number of values and look only at the result of `commit`.
   int32_t set(OruParamKey key, const void* value, size_t size);
   int32_t set(OruParamKey key, ParamNumber auto value) { return set(key, &value, sizeof value); }
   int32_t set(OruParamKey key, std::same_as<bool> auto value) { return set(key, int32_t{value}); }
@@ -36,14 +37,16 @@ class OruParamTransaction : public OruParamBase {
     return set(key, elements.data(), elements.size() * sizeof(T));
   }
 
-  // After 0 the new version is on the disk. A failure leaves the old one current, unless it is that
-  // of the very last step, which forces the switch to the disk. Then the next `open` does that.
+  // Returns 0 when the new values are on the disk. After a failure the old ones stand, with one
+  // exception: if only the last step has failed, which forces the switch to the new version to the
+  // disk, the new values stand, and the next transaction's `open` repeats that step.
   int32_t commit();
 
-  // One-shot forms: a whole transaction for one value.
+  // Changes one value in a transaction of its own.
   static int32_t set(int32_t task_id, OruParamKey key, const void* value, size_t size) {
     return OneShot(task_id, key, value, size);
   }
+  // Changes one value in a transaction of its own.
   static int32_t set(int32_t task_id, OruParamKey key, const auto& value) {
     return OneShot(task_id, key, value);
   }
@@ -63,14 +66,15 @@ class OruParamTransaction : public OruParamBase {
   int32_t set_result_ = 0;
 };
 
-// Overwrites values in the current version itself. Nothing is forced to the disk, and a write that
-// is cut off leaves half a value.
+// Overwrites values in the current version itself, which is cheaper. Nothing is forced to the disk,
+// and a write that is cut off leaves half a value.
 class OruParamFixedTransaction : public OruParamBase {
  public:
   explicit OruParamFixedTransaction(int32_t task_id) : OruParamBase(task_id, Access::kWrite) {}
 
   int32_t open();
-  // kParamNotFound; kParamSizeDiffers unless the value fills the room that the key has.
+  // Returns kParamNotFound for a key without a value, and kParamSizeDiffers unless `size` is
+  // exactly the room that the stored value has.
   int32_t set(OruParamKey key, const void* value, size_t size);
   int32_t set(OruParamKey key, const OruBuffer& bytes) {
     return set(key, bytes.data(), bytes.size());
