@@ -1,10 +1,11 @@
-// The account client: what comes before and after the grants of token_client.h. request.h has the
-// rules of its operations.
+// The account client. It signs a user in, gets an authorisation code for token_client.h, and uses
+// the access token that token_client.h gets for the code. request.h says how its operations are
+// made.
 //
 //   password --Authenticate--> SSO token --Authorize--> code --grant--> access token
 //   access token --UserInfo--> account            access token --GetTicket--> ticket
 //
-// KRO_YN_ERROR_OUT_OF_MEMORY also stands for a text that is too long for its place.
+// A text that is too long for its place gives KRO_YN_ERROR_OUT_OF_MEMORY.
 #pragma once
 
 #include <cstdint>
@@ -13,26 +14,27 @@
 #include "yn/auth/request.h"
 #include "yn/auth/tokens.h"
 
-// `sso_token` may be null.
+// Gets a single-sign-on token for a user's name and password. `sso_token` may be null.
 int32_t kroYnAuthCoreAuthenticate(KroYnAuthCoreRequest* request, const KroYnClientId* client_id,
                                   const KroYnClientSecret* client_secret, const char* user_name,
                                   const char* password, KroYnSsoToken* sso_token,
                                   KroYnAuthCoreServerError* server_error);
-// Replaces `sso_token`.
+// Exchanges `sso_token` for a new one.
 int32_t kroYnAuthCoreRefreshSsoToken(KroYnAuthCoreRequest* request, KroYnSsoToken* sso_token,
                                      const KroYnClientId* client_id,
                                      const KroYnClientSecret* client_secret,
                                      KroYnAuthCoreServerError* server_error);
 
-// The texts and `code` may be null. The console's token is a terminated text, and is sent unless
-// its length is given as 0. An answer that neither redirects nor refuses gives an empty code.
+// Gets an authorisation code for the client. Each of the texts and `code` may be null.
+// `console_token` ends with a NUL; it is sent unless `console_token_length` is 0. If the server
+// neither redirects nor refuses, the code is empty.
 int32_t kroYnAuthCoreAuthorize(KroYnAuthCoreRequest* request, const KroYnSsoToken* sso_token,
                                const KroYnClientId* client_id, const char* redirect_uri,
                                const char* scope, const char* console_token,
                                uint32_t console_token_length, KroYnAuthorizationCode* code,
                                KroYnAuthCoreServerError* server_error);
-// Authorizes as above, needs `redirect_uri`, and gives the whole address that the server redirects
-// to.
+// Gets an authorisation code for the client, in the form of the whole address that the server
+// redirects to. `scope`, `state` and `console_token` may be null.
 int32_t kroYnAuthCoreAuthorizeRedirect(KroYnAuthCoreRequest* request,
                                        const KroYnSsoToken* sso_token,
                                        const KroYnClientId* client_id, const char* redirect_uri,
@@ -41,15 +43,16 @@ int32_t kroYnAuthCoreAuthorizeRedirect(KroYnAuthCoreRequest* request,
                                        uint32_t location_size, char* location,
                                        KroYnAuthCoreServerError* server_error);
 
-// The three records may be null, and are written only on success. Refusals are those of the web API
-// (KRO_YN_SERVER_ERROR_CODE and its kin), not of the authorisation server.
+// Gets the account that an access token is for. Each of the three records may be null, and they are
+// written only on success. A refusal gives KRO_YN_SERVER_ERROR_CODE or KRO_YN_SERVER_ERROR_STATUS
+// with the server's number, not the codes of the authorisation server.
 int32_t kroYnAuthCoreUserInfo(KroYnAuthCoreRequest* request, const KroYnAccessToken* access_token,
                               const KroYnIdToken* id_token, KroYnFixedAccountInfo* fixed,
                               KroYnVariableAccountInfo* variable,
                               KroYnParentalControlInfo* parental,
                               KroYnAuthCoreServerError* server_error);
 
-// The ticket has to be shorter than `size`. ticket.h reads it.
+// Gets a ticket for an access token. The ticket has to be shorter than `size`. ticket.h reads it.
 int32_t kroYnAuthCoreGetTicket(KroYnAuthCoreRequest* request, const KroYnAccessToken* access_token,
                                uint32_t size, uint32_t* length, uint8_t* ticket,
                                KroYnAuthCoreServerError* server_error);

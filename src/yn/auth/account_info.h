@@ -1,5 +1,5 @@
-// What the online service knows of an account. The main system keeps these records in files, so
-// every field has its place.
+// What the online service knows of an account. The main system keeps these records in files, so no
+// field may move.
 #pragma once
 
 #include <cstddef>
@@ -7,16 +7,17 @@
 
 #include "yn/ynext/util/ids.h"
 
+// Another id of an account, which the server assigns as a text.
 struct KroYnMAccountId {
   char text[65];
 };
 
-// Two lower-case letters.
+// A country, as two lower-case letters.
 struct KroYnCountryCode {
   char text[4];
 };
 
-// At most five characters.
+// A language, as at most five characters.
 struct KroYnLanguageCode {
   char text[16];
 };
@@ -27,6 +28,7 @@ struct KroYnDate {
   uint8_t day;
 };
 
+// What never changes in an account.
 struct KroYnFixedAccountInfo {
   uint64_t account_id;  // 0: none
   KroYnMAccountId m_account_id;
@@ -41,6 +43,7 @@ static_assert(sizeof(KroYnFixedAccountInfo) == 120);
 static_assert(offsetof(KroYnFixedAccountInfo, yn_id) == 73);
 static_assert(offsetof(KroYnFixedAccountInfo, date_of_birth) == 114);
 
+// What can change in an account.
 struct KroYnVariableAccountInfo {
   KroYnLanguageCode language;
   uint8_t age;
@@ -48,10 +51,10 @@ struct KroYnVariableAccountInfo {
 };
 static_assert(sizeof(KroYnVariableAccountInfo) == 81);
 
-// Each is 1 or 0.
+// What the account's user is not allowed to do. Each field is 1 or 0.
 struct KroYnParentalControlInfo {
   uint8_t content_restriction;
   uint8_t chat_restriction;
-  uint8_t ugc_restriction;  // of what other users have made
+  uint8_t ugc_restriction;  // for content that other users have made
 };
 static_assert(sizeof(KroYnParentalControlInfo) == 3);

@@ -1,5 +1,5 @@
-// Result codes of the token and account clients and of the ticket parser, beside those of
-// yn/ynext/yn_error.h. The codes of the HTTP library, the registry and the clock pass through.
+// Result codes of the token client, the account client and the ticket parser. They also give those
+// of yn/ynext/yn_error.h, and pass on the codes of the HTTP library, the registry and the clock.
 #pragma once
 
 #include <cstdint>
@@ -7,9 +7,9 @@
 #include "base/result.h"
 #include "yn/ynext/yn_error.h"
 
-// device.conf does not name the host, or the name does not fit.
+// device.conf doesn't name the server, or the name is too long for its buffer.
 constexpr int32_t KRO_YN_AUTH_ERROR_NO_HOST = base::ErrorCode(0x80559b00);
-// Cut short, or without a member that it must have.
+// An answer is cut short, or lacks something that it must have.
 constexpr int32_t KRO_YN_AUTH_ERROR_BAD_ANSWER = base::ErrorCode(0x80559b01);
 constexpr int32_t KRO_YN_AUTH_ERROR_ABORTED = base::ErrorCode(0x80559b02);
 constexpr int32_t KRO_YN_AUTH_ERROR_EMPTY_LOCATION = base::ErrorCode(0x80559b09);
@@ -18,13 +18,20 @@ constexpr int32_t KRO_YN_AUTH_ERROR_SERVICE_END = base::ErrorCode(0x80559b0d);
 constexpr int32_t KRO_YN_AUTH_ERROR_SERVICE_DOWN = base::ErrorCode(0x80559b0e);
 constexpr int32_t KRO_YN_AUTH_ERROR_NO_WORK_MEMORY = base::ErrorCode(0x80559d02);
 
-// Refusals of the authorisation server: its own code or the HTTP status is added.
+// ---- Refusals by the authorisation server
+
+// The server's own error code is added to this one.
 constexpr int32_t KRO_YN_AUTH_SERVER_ERROR_CODE = base::ErrorCode(0x82e00000);
+// The HTTP status is added to this one.
 constexpr int32_t KRO_YN_AUTH_SERVER_ERROR_STATUS = base::ErrorCode(0x82e10000);
 
-// Refusals of the ticket server: its reason is added to the first.
+// ---- Refusals by the ticket server
+
+// The reason that the server gives is added to this one.
 constexpr int32_t KRO_YN_AUTH_ERROR_TICKET_REFUSED = base::ErrorCode(0x80550400);
 constexpr int32_t KRO_YN_AUTH_ERROR_TICKET_REFUSED_UNKNOWN = base::ErrorCode(0x80550480);
+
+// ---- The ticket parser
 
 constexpr int32_t KRO_YN_TICKET_ERROR_MALFORMED = KRO_YN_UTIL_ERROR_PARSER_FAILED;
 constexpr int32_t KRO_YN_TICKET_ERROR_VERSION = base::ErrorCode(0x8055a501);

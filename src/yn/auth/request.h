@@ -1,9 +1,11 @@
 // The request objects of the token client and of the account client.
 //
-// A request serves one operation, which blocks its caller for one HTTPS exchange, of two minutes at
-// most. A second one gives KRO_YN_ERROR_INVALID_ARGUMENT, as does a null pointer where none is
-// allowed. Any thread may abort the request at any time, and destroy it once the operation is under
-// way. The operation then ends with KRO_YN_AUTH_ERROR_ABORTED, whatever else has happened.
+// A request is created, serves one operation, and is destroyed. The operation makes one HTTPS
+// exchange, and its caller waits for it, for two minutes at most. A second operation on the same
+// request gives KRO_YN_ERROR_INVALID_ARGUMENT, and so does a null pointer where none is allowed.
+//
+// Any thread may abort a request at any time. Any thread may also destroy it once its operation has
+// begun. In both cases the operation ends with KRO_YN_AUTH_ERROR_ABORTED.
 #pragma once
 
 #include <cstdint>
@@ -21,13 +23,14 @@ struct KroYnAuthTokenConfig {
 };
 using KroYnAuthCoreConfig = KroYnAuthTokenConfig;
 
-// An operation writes it whenever an answer has come. It may always be null.
+// What the server has said. An operation fills it as soon as there is an answer. Wherever an
+// operation takes a pointer to it, that may be null.
 struct KroYnAuthTokenServerError {
   int32_t is_error;
   int32_t http_status;
   int32_t has_detail;
   int32_t code;
-  char key[65];  // only with user information
+  char key[65];  // only for requests of user information
   char description[257];
 };
 using KroYnAuthCoreServerError = KroYnAuthTokenServerError;
@@ -37,13 +40,16 @@ int32_t kroYnAuthTokenCreateRequest(const KroYnAuthTokenConfig* config,
 int32_t kroYnAuthCoreCreateRequest(const KroYnAuthCoreConfig* config,
                                    KroYnAuthCoreRequest** request);
 
-// Destroying a request also aborts it. If an operation is running, it frees the request when it
+// Aborts the request and frees it. If an operation is running, the request is freed when that
 // returns.
 int32_t kroYnAuthTokenDestroyRequest(KroYnAuthTokenRequest* request);
+// Aborts the request and frees it. If an operation is running, the request is freed when that
+// returns.
 int32_t kroYnAuthCoreDestroyRequest(KroYnAuthCoreRequest* request);
 
-// Aborting a request doesn't wait for its operation to return.
+// Aborts the request. It doesn't wait for the operation to return.
 int32_t kroYnAuthTokenAbortRequest(KroYnAuthTokenRequest* request);
+// Aborts the request. It doesn't wait for the operation to return.
 int32_t kroYnAuthCoreAbortRequest(KroYnAuthCoreRequest* request);
 
 // Sets the time limits in microseconds, before the operation starts. A 0 leaves the template's

@@ -1,8 +1,11 @@
-// Reads the tickets of the ticket server, versions 2.1, 3.0 and 4.0; ticket.cc has their format.
-// Safe for any bytes and on any thread; nothing is allocated, and no signature is checked.
+// Reads the tickets that the ticket server gives out, in their versions 2.1, 3.0 and 4.0. ticket.cc
+// describes their format.
 //
-// KRO_YN_ERROR_INVALID_ARGUMENT for a null ticket, one of less than 4 bytes, and a null output
-// unless one is allowed; else KRO_YN_TICKET_ERROR_*.
+// Any bytes may be given for a ticket, and any thread may call. Nothing is allocated, and no
+// signature is checked.
+//
+// KRO_YN_ERROR_INVALID_ARGUMENT stands for a null pointer, unless a comment allows it, and for a
+// ticket of less than 4 bytes. All other failures are among the codes KRO_YN_TICKET_ERROR_*.
 #pragma once
 
 #include <cstdint>
@@ -11,50 +14,53 @@
 #include "yn/auth/account_info.h"
 #include "yn/auth/auth_error.h"
 
-// One parameter, as the member that goes with its type. The rest is zeros.
+// A parameter of a ticket. Its type says which member holds it; all other bytes are zeros.
 union KroYnTicketParam {
-  char data[256];  // a text or bytes, cut to 255
+  char data[256];  // a text, or bytes; cut at 255
   uint32_t u32;
   uint64_t u64;  // also a time, in milliseconds since 1970
   KroYnDate date;
 };
 
-// Terminated when it is shorter than its field.
+// The id of an entitlement. It ends with a NUL unless it fills the field.
 struct KroYnEntitlementId {
   char text[32];
 };
 
+// Something that the user may use.
 struct KroYnEntitlement {
   KroYnEntitlementId id;
   uint64_t time1;
   uint64_t time2;
   uint32_t kind;
-  uint32_t value1;  // both only with kind 1
-  uint32_t value2;
+  uint32_t value1;  // only with kind 1
+  uint32_t value2;  // only with kind 1
 };
 
-// 0 to 10; from version 3.0 on also 11; with 4.0 also 13 and 14.
+// Gives the parameter with the number `param`. The numbers are 0 to 10, from version 3.0 on also
+// 11, and in version 4.0 also 13 and 14.
 int32_t kroYnTicketParserGetParam(const void* ticket, uint32_t size, int32_t param,
                                   KroYnTicketParam* value);
 int32_t kroYnTicketParserGetIssuedTime(const void* ticket, uint32_t size, KroRtcTick* time);
 int32_t kroYnTicketParserGetExpireTime(const void* ticket, uint32_t size, KroRtcTick* time);
 int32_t kroYnTicketParserGetOnlineId(const void* ticket, uint32_t size, KroYnOnlineId* online_id);
-// Returns `tick`.
+// Converts milliseconds since 1970 to a tick, and returns `tick`.
 KroRtcTick* kroYnTicketParserYnTime2KroRtcTick(KroRtcTick* tick, uint64_t milliseconds);
 
 // Returns how many entitlements the ticket has, and stores the first `max_count` of their ids
 // unless `ids` is null.
 int32_t kroYnTicketParserGetEntitlementIdList(const void* ticket, uint32_t size,
                                               KroYnEntitlementId* ids, uint32_t max_count);
-// Finds the first entitlement that matches. `entitlement` may be null. From version 3.0 on the id
-// in the record is the one that was asked for, even if that is only a prefix.
+// Finds the entitlement with that id. `entitlement` may be null.
 int32_t kroYnTicketParserGetEntitlementById(const void* ticket, uint32_t size, const char* id,
                                             KroYnEntitlement* entitlement);
+// Finds the first entitlement whose id begins with `prefix`. `entitlement` may be null. From
+// version 3.0 on, the id in the record is only the prefix that was asked for.
 int32_t kroYnTicketParserGetEntitlementByIdPrefix(const void* ticket, uint32_t size,
                                                   const char* prefix,
                                                   KroYnEntitlement* entitlement);
 
-// Only tickets from version 4.0 on have a mini ticket. `buffer` must have room for 65,535 bytes or
-// for the whole ticket.
+// Copies the mini ticket that lies in a ticket. Only tickets from version 4.0 on have one. `buffer`
+// must have room for 65,535 bytes or for the whole ticket.
 int32_t kroYnTicketParserGetMiniTicket(const void* ticket, uint32_t size, uint8_t* buffer,
                                        uint32_t* length);

@@ -1,17 +1,19 @@
-// What proves a user or a client to the online service. Every text ends with a NUL.
+// Records for what a user or a client identifies itself with to the online service. Every text ends
+// with a NUL.
 #pragma once
 
 #include <cstdint>
 
 #include "system/rtc/rtc.h"
 
-// Also a refresh token, which has no expiry.
+// An access token or a refresh token. A refresh token has no expiry.
 struct KroYnAccessToken {
   char text[256];
   KroRtcTick expires;  // on the network clock; 0 when unknown
 };
 static_assert(sizeof(KroYnAccessToken) == 264);
 
+// Says which user an access token is for, signed by the server.
 struct KroYnIdToken {
   char text[1537];
   KroRtcTick expires;
@@ -23,13 +25,15 @@ struct KroYnIdTokenInfo {
   uint32_t env_issuer_id;
 };
 
-// Single sign-on: what a password is exchanged for.
+// A single-sign-on token. The server gives it for a password, and all other tokens can be had for
+// it.
 struct KroYnSsoToken {
   char text[1025];
   uint8_t reserved[15];
 };
 static_assert(sizeof(KroYnSsoToken) == 1040);
 
+// A code that can be exchanged for tokens once.
 struct KroYnAuthorizationCode {
   char text[129];
   uint8_t reserved[7];

@@ -1,9 +1,11 @@
-// What stands behind a handle. What its calls promise: websocket.h. Throws std::bad_alloc.
+// The object behind a WebSocket handle. websocket.h describes what its calls promise. They throw
+// std::bad_alloc if there is no memory.
 //
 //   closed <-> resolving -> connecting -> open <-> closing
 //
-// A failed lookup goes back to closed. Any other failure stays where it happened. Closing lasts
-// while the close message is on its way out, and forbids all but receiving.
+// If the name lookup fails, the connection is closed again and may be connected once more. After
+// any other failure it stays in the state that it was in. It is "closing" while it sends its close
+// message; it can then still receive, but send nothing else.
 #pragma once
 
 #include <array>
@@ -53,16 +55,20 @@ class Connection {
   Timeouts timeouts() const EXCLUDES(timeouts_lock_);
 
   int32_t ShakeHands() EXCLUDES(receive_lock_, send_lock_);
-  // Returns how many bytes have come, those behind the header too.
+  // Receives the answer to the handshake into `response_`. Returns how many bytes have come, which
+  // may include the first frames.
   int32_t ReceiveResponse();
 
+  // Receives until there is a whole message. Meanwhile it sends the pings.
   int32_t NextMessage(size_t most, MessageStream::Message* message) REQUIRES(receive_lock_);
+  // Returns when a ping is due if the last one is sent now.
   platform::Deadline NextPing() const;
-  // How many bytes have come; 0 at the deadline.
+  // Waits for bytes and returns how many have come, or 0 if none have by the deadline.
   int32_t ReceiveSome(std::span<uint8_t> room, platform::Deadline deadline);
 
   int32_t SendFrame(Opcode opcode, std::span<const uint8_t> payload) EXCLUDES(send_lock_);
   int32_t SendAll(std::span<const uint8_t> bytes) REQUIRES(send_lock_);
+  // Waits until the socket takes bytes again, or the send time-out is over.
   int32_t AwaitRoomToSend() REQUIRES(send_lock_);
 
   const KroYnAllocator allocator_;
@@ -81,18 +87,20 @@ class Connection {
   mutable base::Mutex timeouts_lock_;
   Timeouts timeouts_ GUARDED_BY(timeouts_lock_);
 
-  // What Connect writes is its own until it makes this kOpen.
+  // Connect sets this to kOpen last. Until then no other thread reads what Connect writes.
   std::atomic<State> state_ = State::kClosed;
   Link link_;
   std::array<uint8_t, kLongestHandshake> response_;
   size_t header_size_ = 0;
 
-  // Both are held while their side waits; a receiver takes the second for pings and pongs.
+  // Held by a thread that receives, also while it waits.
   base::Mutex receive_lock_;
   MessageStream stream_ GUARDED_BY(receive_lock_);
-  // There is none before the first receive.
+  // Has no value before the first receive.
   std::optional<platform::Deadline> next_ping_ GUARDED_BY(receive_lock_);
   bool heard_since_ping_ GUARDED_BY(receive_lock_) = true;
+  // Held by a thread that sends, also while it waits. A receiving thread takes it, after
+  // `receive_lock_`, to send pings and pongs.
   base::Mutex send_lock_;
   int32_t send_failure_ GUARDED_BY(send_lock_) = 0;
 };

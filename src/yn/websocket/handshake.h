@@ -1,4 +1,5 @@
-// The texts of the opening handshake: the request, and what makes its answer an acceptance.
+// The handshake that opens a WebSocket connection: it writes the request, and tests whether the
+// server's answer accepts it.
 #pragma once
 
 #include <array>
@@ -12,12 +13,12 @@
 
 namespace KroYnWebSocket {
 
-// Of the request with a NUL, and of the answer's header.
+// The longest request, with its NUL, and the longest header of an answer.
 constexpr size_t kLongestHandshake = 2048;
 
 class Handshake {
  public:
-  // The last two may be empty.
+  // What the request asks for. `origin` and `protocol` may be empty.
   struct Target {
     std::string_view host;
     std::string_view path;
@@ -25,13 +26,14 @@ class Handshake {
     std::string_view protocol;
   };
 
-  // Draws a new key. The texts outlive it.
+  // Chooses a new key for this handshake. The texts of `target` have to outlive the object.
   explicit Handshake(const Target& target);
 
-  // Returns the request's size.
+  // Writes the request and returns its size.
   int32_t WriteRequest(const RequestHeaders& headers,
                        std::span<uint8_t, kLongestHandshake> request) const;
-  // `header` ends with its blank line.
+  // Returns 0 if the answer accepts the request. `header` is the answer's header, up to and with
+  // its blank line.
   int32_t CheckResponse(std::string_view header) const;
 
  private:

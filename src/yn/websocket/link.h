@@ -1,7 +1,7 @@
-// A connection's way to its server: name lookup, socket, TLS, and the waits for them.
+// A connection's way to its server: the name lookup, the socket, TLS, and the waits for them.
 //
-// Resolve and Connect come first, on one thread. Then one thread at a time may receive, and one
-// send. Abort is for any thread at any moment.
+// One thread first calls Resolve and then Connect. After that, one thread at a time may receive and
+// one may send. Any thread may call Abort at any moment.
 #pragma once
 
 #include <atomic>
@@ -25,34 +25,43 @@ class Link {
   Link() = default;
   ~Link() { Close(); }
 
-  // A dotted address needs no lookup, and no pool.
+  // Looks up the address of `host`. A host that is written as an address, such as "127.0.0.1",
+  // needs no lookup and no pool.
   int32_t Resolve(int32_t pool, const char* host, int32_t timeout, int32_t retries);
-  // To what was resolved; `tls` is null for plain TCP. A failure leaves nothing open.
+  // Connects to the address that Resolve has found. `tls` is null for plain TCP. After a failure
+  // nothing is left open.
   int32_t Connect(const char* host, uint16_t port, const Tls* tls);
 
-  // These never wait. Each returns how many bytes it has moved, 0 if it has to be repeated after
-  // Await; for a send, with the same bytes. The end of the stream is a failure.
+  // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet: then
+  // call Await. The end of the stream is a failure.
   int32_t Receive(std::span<uint8_t> room);
+  // Sends without waiting. Returns how many bytes have been taken. After a 0 call Await, and then
+  // send the same bytes again.
   int32_t Send(std::span<const uint8_t> bytes);
 
-  // 1 when the socket is ready, 0 when the deadline has come. TLS may hold bytes that the socket
-  // doesn't announce, so wait to receive only after Receive has given 0.
+  // Waits until the socket is ready, and then returns 1. Returns 0 if the deadline comes first. TLS
+  // may hold bytes of which the socket knows nothing, so wait for bytes only after Receive has
+  // returned 0.
   int32_t Await(Direction direction, platform::Deadline deadline);
 
-  // Ends the waits of the calls above with net::kAborted, and makes them fail from now on.
+  // Ends every call that waits, with net::kAborted, and makes all later ones fail with
+  // KRO_YN_WEBSOCKET_ERROR_ABORTED.
   void Abort() EXCLUDES(lock_);
-  // KRO_YN_WEBSOCKET_ERROR_ABORTED after that, else 0.
+  // Returns KRO_YN_WEBSOCKET_ERROR_ABORTED after a call of Abort, and else 0.
   int32_t CheckAbort() const;
 
  private:
-  // Puts what an opening call has returned where Abort finds it.
+  // Stores the new `id` in `place`, where Abort finds it. Returns a failure if `id` is one, or if
+  // the link has been aborted.
   int32_t Expose(int32_t id, std::atomic<int32_t>* place) EXCLUDES(lock_);
+  // Returns the id from `place`, and leaves none there for Abort.
   int32_t Withdraw(std::atomic<int32_t>* place) EXCLUDES(lock_);
   int32_t StartTls(const char* host, const Tls& tls);
   int32_t StopBlocking();
   void Close();
 
-  // Abort holds it while it uses the two ids, which change only under it.
+  // Guards changes of the next three members. Abort holds it while it uses the two ids, so neither
+  // can be closed meanwhile.
   base::Mutex lock_;
   std::atomic<bool> aborted_ = false;
   std::atomic<int32_t> resolver_ = kNone;

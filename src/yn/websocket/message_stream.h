@@ -1,4 +1,5 @@
-// Makes messages of received bytes, however they were split. Not safe from several threads.
+// Makes messages of the bytes that a connection receives, however they were split. One thread at a
+// time uses it.
 #pragma once
 
 #include <cstddef>
@@ -15,25 +16,31 @@ namespace KroYnWebSocket {
 class MessageStream {
  public:
   struct Message {
-    Opcode opcode;                     // never kContinuation
-    std::span<const uint8_t> payload;  // stays until the next call
+    Opcode opcode;                     // that of the first frame, so never kContinuation
+    std::span<const uint8_t> payload;  // valid until the next call
   };
 
-  // A message, with the header of its last frame, has at most `capacity` bytes.
+  // `capacity` is the size of the buffer. It has to hold a message together with the header of its
+  // last frame.
   MessageStream(size_t capacity, std::pmr::memory_resource* memory) : buffer_(capacity, memory) {}
 
-  // Where the next bytes go, and how many have come. Not empty when Take has asked for more.
+  // Returns where to put the next bytes. There is always room after Take has returned 0.
   std::span<uint8_t> Room();
+  // Says how many bytes have been put there.
   void Added(size_t count) { end_ += count; }
 
-  // 1 with the next message, which may be a control frame from between the fragments of another; 0
-  // when more bytes are needed. A failure stays: KRO_YN_WEBSOCKET_ERROR_PROTOCOL, or
-  // KRO_YN_WEBSOCKET_ERROR_OUT_OF_MEMORY for what can never fit. Data of more than `most` bytes
-  // gives that too, and waits for a caller with more room.
+  // Returns 1 and the next message, or 0 if more bytes are needed. A control message may come
+  // between the frames of another message.
+  //
+  // Gives KRO_YN_WEBSOCKET_ERROR_PROTOCOL for frames that make no sense, and
+  // KRO_YN_WEBSOCKET_ERROR_OUT_OF_MEMORY for a message that doesn't fit into the buffer. Every
+  // later call then fails in the same way. It also gives the latter for a message of more than
+  // `most` bytes. That message stays, so a caller with more room can still take it.
   int32_t Take(size_t most, Message* message);
 
  private:
-  // Fragments are joined at the buffer's start as they come, so none is looked at twice:
+  // The payloads of an unfinished message are joined at the buffer's start as they come, so no byte
+  // is read twice:
   //
   //   | joined payloads | used up | not looked at | room |
   //                     joined_   next_           end_
@@ -41,7 +48,7 @@ class MessageStream {
   size_t joined_ = 0;
   size_t next_ = 0;
   size_t end_ = 0;
-  std::optional<Opcode> unfinished_;  // of the message whose fragments those are
+  std::optional<Opcode> unfinished_;  // the opcode of that message
 };
 
 }  // namespace KroYnWebSocket

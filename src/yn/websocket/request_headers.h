@@ -1,4 +1,5 @@
-// The caller's own lines of the handshake's request. Safe from any thread. Throws std::bad_alloc.
+// The header lines that the caller adds to the handshake's request. All calls are safe from any
+// thread. They throw std::bad_alloc if there is no memory.
 #pragma once
 
 #include <cstdint>
@@ -13,18 +14,22 @@
 
 namespace KroYnWebSocket {
 
-// Whether the text would end its line of the request, and begin one of its own.
+// Returns true if the text contains a line end. In the request it would then end its line and begin
+// one of its own.
 inline bool BreaksLine(std::string_view text) { return text.find_first_of("\r\n") != text.npos; }
 
 class RequestHeaders {
  public:
   explicit RequestHeaders(std::pmr::memory_resource* memory) : lines_(memory) {}
 
-  // What they promise: websocket.h.
+  // Does what kroYnWebSocketSetHttpRequestHeader says.
   int32_t Set(std::span<const char* const> names, std::span<const char* const> values);
+  // Does what kroYnWebSocketAddHttpRequestHeader says.
   int32_t Add(std::string_view name, std::string_view value);
+  // Does what kroYnWebSocketRemoveHttpRequestHeader says.
   int32_t Remove(std::string_view name);
 
+  // Writes the lines into the request.
   void Write(base::ByteWriter& out) const;
 
  private:

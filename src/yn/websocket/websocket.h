@@ -1,8 +1,9 @@
-// A WebSocket client (RFC 6455), over TCP or TLS. Results: websocket_error.h.
+// A WebSocket client (RFC 6455), over TCP or TLS. websocket_error.h has its result codes.
 //
 // A connection is opened, given its request headers, connected once, used and closed. The library
-// has no thread: every call blocks on its caller's. One thread may send while another receives, and
-// any may abort or close at any moment; a connection ends with the last call that uses it.
+// has no thread of its own: every call does its work, and waits, on the thread that makes it. One
+// thread may send while another receives. Any thread may abort or close a connection at any moment;
+// the connection is freed when the last call that uses it returns.
 #pragma once
 
 #include <cstdint>
@@ -10,10 +11,10 @@
 #include "yn/websocket/websocket_error.h"
 #include "yn/ynext/memory/allocator.h"
 
-// From 1 up; 0 is none.
+// Names a connection. Handles are positive, and 0 stands for no connection.
 using KroYnWebSocketHandle = int32_t;
 
-// Every other value is plain TCP too.
+// How to connect. Any other value means plain TCP, as WS does.
 enum KroYnWebSocketScheme : int32_t {
   KRO_YN_WEBSOCKET_SCHEME_WS = 1,
   KRO_YN_WEBSOCKET_SCHEME_WSS = 2,
@@ -26,70 +27,91 @@ enum KroYnWebSocketMessageType : int32_t {
   KRO_YN_WEBSOCKET_MESSAGE_CLOSE = 3,  // for kroYnWebSocketParseCloseMessage
 };
 
-// All is copied; of the texts as many characters as their comments say.
+// Describes a connection. Everything in it is copied when the connection is opened. A longer text
+// than the comment beside it allows is cut.
 struct KroYnWebSocketOpenParam {
-  KroYnAllocator allocator = {};  // realloc may be null
+  KroYnAllocator allocator = {};  // `realloc` may be null
   int32_t netMemId = 0;           // a pool of the socket layer, for the name lookup
   int32_t sslCtxId = 0;
   int32_t scheme = KRO_YN_WEBSOCKET_SCHEME_WS;
-  const char* host = nullptr;  // 128
+  const char* host = nullptr;  // up to 128 characters
   int32_t port = 0;
-  const char* path = nullptr;  // 256
-  int32_t certVerify = 1;
-  uint32_t recvBufferSize = 0;     // holds a message and a frame's header; 0 is 8192
-  const char* protocol = nullptr;  // 64; may be null or empty
-  const char* origin = nullptr;    // 256; likewise
-  // From ping to ping, while somebody receives; 0 for none. When nothing at all comes from one ping
-  // to the next, the connection counts as lost.
+  const char* path = nullptr;  // up to 256 characters
+  int32_t certVerify = 1;      // 0: accept any certificate
+  // Has to hold the longest message and the header of a frame. 0 stands for 8192.
+  uint32_t recvBufferSize = 0;
+  const char* protocol = nullptr;  // up to 64 characters; may be null or empty
+  const char* origin = nullptr;    // up to 256 characters; may be null or empty
+  // The time from one ping to the next; 0 for no pings. They are sent while a thread waits for a
+  // message. If nothing at all comes from the server between two pings, the connection counts as
+  // lost.
   int32_t pingIntervalUsec = 0;
 };
 
+// Makes a connection object. It sends nothing yet.
 int32_t kroYnWebSocketOpenConnection(const KroYnWebSocketOpenParam* param,
                                      KroYnWebSocketHandle* handle);
-// Aborts it, and sends no close message.
+// Aborts the connection and frees it. It sends no close message.
 int32_t kroYnWebSocketCloseConnection(KroYnWebSocketHandle handle);
-// For good: calls that wait end with net::kAborted, later ones with KRO_YN_WEBSOCKET_ERROR_ABORTED.
+// Aborts the connection for good. Calls that wait end with net::kAborted, and later calls fail with
+// KRO_YN_WEBSOCKET_ERROR_ABORTED.
 int32_t kroYnWebSocketAbort(KroYnWebSocketHandle handle);
 
-// Further lines of the handshake's request, in their order. No name or value is empty. Set takes up
-// to 32 in place of all, and leaves none if it fails on one; Add stops at 31. Remove takes the
-// first of that name, in that case.
+// ---- Header lines of the caller's own, for the handshake's request
+//
+// They are sent in their order. Neither a name nor a value may be empty.
+
+// Replaces all lines by `count` others, which may be 32 at most. If one of them is refused, there
+// are no lines afterwards.
 int32_t kroYnWebSocketSetHttpRequestHeader(KroYnWebSocketHandle handle, uint32_t count,
                                            const char* const* names, const char* const* values);
 int32_t kroYnWebSocketClearHttpRequestHeader(KroYnWebSocketHandle handle);
+// Adds a line, unless there are 31 already.
 int32_t kroYnWebSocketAddHttpRequestHeader(KroYnWebSocketHandle handle, const char* name,
                                            uint32_t name_length, const char* value,
                                            uint32_t value_length);
+// Removes the first line with that name. Upper and lower case count.
 int32_t kroYnWebSocketRemoveHttpRequestHeader(KroYnWebSocketHandle handle, const char* name,
                                               uint32_t name_length);
 
-// In microseconds. 0, as at first, is the resolver's default, and no limit for a send's waits.
+// ---- The connection
+
+// Sets time limits in microseconds. All are 0 at first. For the resolver, 0 stands for its default;
+// for a send, it means that the call may wait without limit.
 int32_t kroYnWebSocketSetTimeout(KroYnWebSocketHandle handle, int32_t resolver_retries,
                                  int32_t resolver_timeout, int32_t ignored, int32_t send_timeout);
 
-// Name lookup, TCP, TLS and the handshake; only the first has a time limit, and only after its
-// failure may the call be repeated. A refused certificate gives -1.
+// Looks up the host's name, connects, and makes the TLS and the WebSocket handshake. Only the
+// lookup has a time limit. If the lookup fails, the call may be repeated; after any other failure
+// the connection is of no more use. A refused certificate gives -1.
 int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle);
 
-// The calls below need a connection that stands.
+// ---- Calls for a connection that is connected
+//
+// The handle of any other connection gives KRO_YN_WEBSOCKET_ERROR_INVALID_STATE.
 
-// As kroHttpParseResponseHeader, in the handshake's answer. The value stays until the close.
+// Finds a line in the header of the server's answer to the handshake, as kroHttpParseResponseHeader
+// does. The value stays valid until the connection is closed.
 int32_t kroYnWebSocketGetHttpResponseHeader(KroYnWebSocketHandle handle, const char* name,
                                             const char** value, uint32_t* length);
 
-// Each sends one whole frame and returns its size. Data has at most 125 bytes; a text ends at its
-// NUL at the latest. Once a frame has been cut short by a failure, every send gives that failure.
+// Sends up to 125 bytes as one binary message, and returns the size of its frame. If a send fails
+// in the middle of a frame, all later ones give the same failure.
 int32_t kroYnWebSocketSendDataMessage(KroYnWebSocketHandle handle, const void* data, uint32_t size);
+// Sends a text as one message, up to its NUL or `max_length` bytes, and returns the size of its
+// frame. If a send fails in the middle of a frame, all later ones give the same failure.
 int32_t kroYnWebSocketSendTextMessage(KroYnWebSocketHandle handle, const char* text,
                                       uint32_t max_length);
-// Sends a close message without a status. Receiving goes on, for the server's own.
+// Sends a close message without a status. The connection can still receive, so that the server's
+// own close message is heard.
 int32_t kroYnWebSocketShutdown(KroYnWebSocketHandle handle);
 
-// Waits for the next whole message; meanwhile it answers pings and sends its own. A text gets a NUL
-// if there is room for one.
+// Waits for the next whole message. Meanwhile it answers the server's pings and sends its own. A
+// text gets a NUL at its end if there is room for one.
 int32_t kroYnWebSocketRecvMessage(KroYnWebSocketHandle handle, uint32_t size, void* buffer,
                                   KroYnWebSocketMessageType* type, uint32_t* length);
 
-// What the message doesn't have is 0 or null. The reason lies in `data`.
+// Reads the status and the reason from a close message. Each is 0 or null if the message has none.
+// The reason lies in `data` and has no NUL.
 int32_t kroYnWebSocketParseCloseMessage(const void* data, uint32_t length, uint16_t* status,
                                         const char** reason, uint32_t* reason_length);

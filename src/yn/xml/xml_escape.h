@@ -1,5 +1,7 @@
-// The five predefined entities of XML. `out` may be null, to ask for the length only; one that is
-// too small gives KRO_YN_UTIL_ERROR_INSUFFICIENT.
+// Escapes and unescapes the five characters for which XML has predefined entities, such as "&lt;".
+//
+// If `out` is null, a function only gives the length. If it is too small, the result is
+// KRO_YN_UTIL_ERROR_INSUFFICIENT.
 #pragma once
 
 #include <cstdint>
@@ -7,20 +9,24 @@
 
 #include "yn/ynext/util/characters.h"
 
-// Decodes the first character or entity of `in`. What is neither is one byte as it stands.
-// KRO_YN_UTIL_ERROR_INSUFFICIENT, with the bytes that it needs in `used`, for too short a text.
+// Decodes the first character or entity of `in`, and stores in `used` how many bytes of `in` it
+// takes. A byte that begins neither is taken as it stands. If the text is too short to tell, the
+// result is KRO_YN_UTIL_ERROR_INSUFFICIENT, and `used` says how many bytes are needed.
 int32_t kroYnUtilXmlGetOneChar(char* out, uint32_t size, const char* in, uint32_t in_length,
                                uint32_t* length, uint32_t* used);
 
-// Whole texts; `length` counts the NUL. Escaping refuses what kroYnUtilNumChars does.
+// Escapes a whole text. `length` counts the NUL. A character that kroYnUtilNumChars refuses is
+// refused here too.
 int32_t kroYnUtilXmlEscape(char* out, uint32_t size, const char* in, int32_t in_length,
                            uint32_t* length);
+// Unescapes a whole text. `length` counts the NUL.
 int32_t kroYnUtilXmlUnescape(char* out, uint32_t size, const char* in, int32_t in_length,
                              uint32_t* length);
 
 namespace kro::yn {
 
-// For the tokenizer; `text` begins with "&". Incomplete only while it may still become an entity.
+// Decodes the entity that `text` begins with, for the tokenizer. `text` begins with "&". The result
+// is incomplete only if more text could still make an entity of it.
 Character NextXmlEntity(std::string_view text);
 
 }  // namespace kro::yn

@@ -1,15 +1,20 @@
-// A tokenizer for small, known XML documents: no allocation, no lock, the text in chunks that may
-// end anywhere. A filter names, level by level, the elements that the callback hears of:
+// A tokenizer for small XML documents whose form is known. It takes a text in chunks, which may end
+// anywhere, and calls a callback for what it finds. It allocates nothing and takes no lock.
+//
+// A filter names, level by level, the elements that the callback hears of:
 //
 //   constexpr XmlDefEntry kRoot[] = {{"patch", 0}, kXmlDefEnd};
 //   constexpr XmlDefEntry kInside[] = {{"title", 1}, kXmlDefEnd};
 //   constexpr const XmlDefEntry* kLevels[] = {kRoot, kInside};
 //   constexpr XmlDef kFilter = {kLevels, 2};
 //
-// Any other element does not count as depth: the tags in it are looked up in the same level. So it
-// is with comments, declarations and CDATA, which are taken for tags. The five predefined entities
-// are resolved in texts, not in attributes. Malformed text is no failure: what does not fit is
-// skipped. Names, values and texts are cut at 255 bytes.
+// An element that the filter doesn't name is passed over, and doesn't count as depth: the tags
+// inside it are looked up in the same level. Comments, declarations and CDATA are taken for such
+// tags.
+//
+// The five predefined entities are resolved in texts, but not in attributes. Malformed text is no
+// failure: the tokenizer skips what it doesn't understand. Names, values and texts are cut at 255
+// bytes.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +24,8 @@
 
 struct XmlDefEntry {
   const char* name;  // matches without regard to case; an empty one ends the level
-  int32_t hasText;   // 1: its end comes with its text, which is empty if it holds another tag
+  // 1: the element's text is reported with its end. It is empty if the element holds another tag.
+  int32_t hasText;
 };
 constexpr XmlDefEntry kXmlDefEnd = {"", 1};
 
@@ -33,18 +39,20 @@ struct XmlDef {
 enum XmlEvent : int32_t {
   kXmlStart = 1,  // with `name`
   kXmlEnd = 2,
-  kXmlEndWithText = 3,  // with the text as `name` and as `value`
+  kXmlEndWithText = 3,  // with the text, both as `name` and as `value`
   kXmlAttribute = 4,    // with `name` and `value`
 };
 
-// `depth` and `entry` are the element's level and its place in it. A negative result ends the
-// parse.
 struct XmlParseInfo;
+
+// Hears of each event. `depth` is the element's level in the filter, and `entry` the index of its
+// entry there. A negative result ends the parse.
 using XmlParseCallback = int32_t (*)(XmlParseInfo* info, int32_t event, uint32_t depth,
                                      uint32_t entry, const char* name, const char* value,
                                      void* user);
 
-// The caller's to keep and the tokenizer's to fill. It holds nothing that would have to be freed.
+// The state of one parse. The caller provides the record, and the tokenizer fills it. It owns no
+// memory, so the caller can drop it at any time.
 struct XmlParseInfo {
   enum State : int32_t {
     kSkip,
@@ -78,7 +86,9 @@ struct XmlParseInfo {
   uint32_t entry[kXmlMaxLevels];
 };
 
+// Prepares `info` for a new text.
 int32_t kroYnXmlParseInit(XmlParseInfo* info, const XmlDef* def, XmlParseCallback callback,
                           void* user);
-// The next chunk. Fails only with the callback's result; the record then needs a new init.
+// Reads the next chunk of the text. It fails only if the callback does, with the callback's result.
+// `info` then needs a new kroYnXmlParseInit.
 int32_t kroYnXmlParse(XmlParseInfo* info, const char* text, int32_t length);

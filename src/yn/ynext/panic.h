@@ -1,4 +1,4 @@
-// The end of the process after one of our own mistakes. Nothing that a server or a file holds may
+// Ends the process after a mistake in our own code. Nothing that a server sends or a file holds may
 // lead here.
 #pragma once
 
@@ -7,11 +7,12 @@
 
 namespace kro::yn {
 
+// Prints the expression that has failed and its place, and ends the process.
 [[noreturn]] void FailAssertion(const char* function, const char* file, int line,
                                 const char* expression);
 
 }  // namespace kro::yn
 
-// Checked in every build.
+// Ends the process unless `expression` is true. Release builds check it too.
 #define KRO_YN_ASSERT(expression) \
   ((expression) ? void() : ::kro::yn::FailAssertion(__func__, __FILE__, __LINE__, #expression))

@@ -5,14 +5,17 @@
 
 #include "base/result.h"
 
-// Of the whole library.
+// ---- The whole library
+
 constexpr int32_t KRO_YN_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x80550003);
 constexpr int32_t KRO_YN_ERROR_UNKNOWN_PLATFORM_TYPE = base::ErrorCode(0x80550004);
 constexpr int32_t KRO_YN_ERROR_OUT_OF_MEMORY = base::ErrorCode(0x80550005);
 
-// Parsers, texts and ids.
+// ---- Parsers, texts and ids
+
 constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x80550601);
-constexpr int32_t KRO_YN_UTIL_ERROR_INSUFFICIENT = base::ErrorCode(0x80550602);  // room, or input
+// The caller's buffer is too small, or the input ends too early.
+constexpr int32_t KRO_YN_UTIL_ERROR_INSUFFICIENT = base::ErrorCode(0x80550602);
 constexpr int32_t KRO_YN_UTIL_ERROR_PARSER_FAILED = base::ErrorCode(0x80550603);
 constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_JID = base::ErrorCode(0x80550604);
 constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_YN_ID = base::ErrorCode(0x80550605);
@@ -20,13 +23,17 @@ constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_CHARACTER = base::ErrorCode(0x805506
 constexpr int32_t KRO_YN_UTIL_ERROR_NOT_MATCH = base::ErrorCode(0x80550609);
 constexpr int32_t KRO_YN_UTIL_ERROR_INVALID_TITLE_ID = base::ErrorCode(0x8055060a);
 
-// What the online service has refused: its own code or the HTTP status is added to the first two.
+// ---- Refusals by the online service
+
+// The service's own error code is added to this one.
 constexpr int32_t KRO_YN_SERVER_ERROR_CODE = base::ErrorCode(0x82000000);
+// The HTTP status is added to this one.
 constexpr int32_t KRO_YN_SERVER_ERROR_STATUS = base::ErrorCode(0x82f00000);
 constexpr int32_t KRO_YN_SERVER_ERROR_UNKNOWN = base::ErrorCode(0x82ffffff);
 constexpr int32_t KRO_YN_SERVER_ERROR_JSON_INVALID = base::ErrorCode(0x80559c02);
 
-// The porting layer.
+// ---- Heaps, texts, clocks and timers
+
 constexpr int32_t KRO_YN_ARCH_ERROR_NO_BLOCK = -1;
 constexpr int32_t KRO_YN_ARCH_ERROR_CALLOUT_NOT_INITIALIZED = base::ErrorCode(0x80558001);
 constexpr int32_t KRO_YN_ARCH_ERROR_CALLOUT_ALREADY_INITIALIZED = base::ErrorCode(0x80558002);
@@ -40,7 +47,8 @@ constexpr int32_t KRO_YN_ARCH_ERROR_HEAP = base::ErrorCode(0x8055800a);
 constexpr int32_t KRO_YN_ARCH_ERROR_TIMED_OUT = base::ErrorCode(0x8055800b);
 constexpr int32_t KRO_YN_ARCH_ERROR_NOT_A_NUMBER = base::ErrorCode(0x8055800e);
 
-// The classes of kro::yn.
+// ---- The classes of kro::yn
+
 constexpr int32_t KRO_YN_EXT_ERROR_UNKNOWN = base::ErrorCode(0x80559e00);
 constexpr int32_t KRO_YN_EXT_ERROR_ALREADY_INITIALIZED = base::ErrorCode(0x80559e03);
 constexpr int32_t KRO_YN_EXT_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80559e04);

@@ -1,4 +1,4 @@
-// A server's answer.
+// A server's answer to an operation, while it is read.
 #pragma once
 
 #include <cstdint>
@@ -14,21 +14,23 @@ class Answer {
  public:
   explicit Answer(http::Exchange& exchange) : exchange_(exchange) {}
 
-  // When the header has come. Any status outside 200 to 207 is an error, until the reader says
-  // otherwise.
+  // Waits for the header and notes its status. Any status outside 200 to 207 counts as an error,
+  // unless AcceptRedirect says otherwise.
   int32_t Begin();
 
-  // Where a redirect is what the operation asks for.
+  // Returns true if the answer is a redirect, and then doesn't count it as an error. Operations
+  // that ask for a redirect call it.
   bool AcceptRedirect();
 
-  // The value lives as long as the exchange. http::kNoSuchField when there is no such line.
+  // Finds a line of the header. The value stays valid as long as the exchange. Gives
+  // http::kNoSuchField if there is no such line.
   int32_t Header(const char* name, std::string_view& value) const {
     return exchange_.GetField(name, &value);
   }
 
-  // Gives the body to `take(std::string_view)` in chunks, until that fails. A body that ends before
-  // its announced length fails here; any other broken read is left to Finish, after what the
-  // server has said until then.
+  // Calls `take(std::string_view)` with each piece of the body, until `take` fails. A body that
+  // ends before its announced length is a failure. If reading breaks off in another way, the call
+  // still succeeds, since the server may have said enough; Finish then gives the failure.
   int32_t ReadBody(auto take) {
     char chunk[512];
     int32_t taken = 0;
@@ -38,30 +40,31 @@ class Answer {
     return last_read_ < 0 && has_length_ ? KRO_YN_AUTH_ERROR_BAD_ANSWER : 0;
   }
 
-  // Reads the body as JSON and hands `take` each of its members.
+  // Reads the body as JSON and calls `take(const Member&)` for each of its members.
   int32_t ReadJson(auto take) {
     MemberParser parser(take);
     return ReadBody([&](std::string_view chunk) { return parser.Feed(chunk); });
   }
 
-  // For the authorisation server, which says its refusals in the root object: they are noted, and
-  // `take` gets the root's other members.
+  // Reads the body of an answer from the authorisation server. That server says its refusals in the
+  // root object. They are noted, and `take` gets all other members of the root.
   int32_t ReadOAuthJson(auto take) {
     return ReadJson([&](const Member& member) {
       return !member.in_root || NoteRefusal(member.name, member.text) ? 0 : take(member);
     });
   }
-  // False unless `name` is "error", "error_code" or "error_description".
+  // Notes a part of a refusal. Returns false if `name` is none: "error", "error_code" or
+  // "error_description".
   bool NoteRefusal(std::string_view name, std::string_view value);
 
-  // The operation's result: the authorisation server's refusal, or else whether the answer has had
-  // all that it must.
+  // Returns the operation's result: the code of the server's refusal, or a failure if reading broke
+  // off or the answer was not `complete`, or else 0.
   int32_t Finish(bool complete = true) const;
 
   KroYnAuthTokenServerError error = {};
 
  private:
-  // Far above any real answer.
+  // No real answer comes near this size.
   static constexpr uint64_t kLongestBody = 1 << 20;
 
   http::Exchange& exchange_;

@@ -1,4 +1,4 @@
-// The members of a JSON answer, one by one as its bytes arrive.
+// Reads the members of a JSON answer one by one, as its bytes arrive.
 #pragma once
 
 #include <cstdint>
@@ -8,10 +8,11 @@
 
 namespace kro::yn::auth {
 
-// A scalar of the root object, or of the objects "error" and "parentalControl" in it. A member that
-// is null counts as absent.
+// A member that is a text, a number, true or false. It stands in the root object, or in the object
+// "error" or "parentalControl" of the root. A member that is null counts as absent.
 struct Member {
-  // The number that the text begins with; 0 without one, and for one beyond 64 bits.
+  // Returns the number that the text begins with. Returns 0 if there is none, or if it has more
+  // than 64 bits.
   uint64_t Unsigned() const;
 
   bool in_root;
@@ -20,12 +21,15 @@ struct Member {
   bool is_true;
 };
 
-// The number that a server's text begins with: 0 without one, INT32_MAX for one out of range.
+// Returns the number that a text begins with. Returns 0 if there is none, and INT32_MAX if it is
+// too large.
 int32_t LeadingNumber(std::string_view text, int radix = 10);
 
+// Admits the objects that a Member can stand in.
 extern const JsonDef kMemberFilter;
 
-// `take(const Member&)` ends the parse with a negative result.
+// Calls `take(const Member&)` for each member of a text that comes in chunks. A negative result of
+// `take` ends the parse.
 template <typename Take>
 class MemberParser {
  public:

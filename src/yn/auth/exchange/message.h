@@ -1,4 +1,4 @@
-// What an operation sends.
+// The request that an operation sends to its server.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,7 @@ namespace kro::yn::auth {
 
 constexpr char kTokenPath[] = "/2.0/oauth/token";
 
-// Of a query or a form. Left out without a value.
+// A field of a query or a form. It is left out if it has no value.
 struct Field {
   const char* name;
   std::optional<std::string_view> value;
@@ -23,13 +23,13 @@ inline std::optional<std::string_view> IfGiven(const char* text) {
   return text;
 }
 
-// A line with a null value isn't sent.
+// A line of the header. It isn't sent if its value is null.
 struct HeaderLine {
   const char* name;
   const char* value;
 };
 
-// A message with a form is sent as a POST, and one without as a GET.
+// The request. It is a POST if it has a form, and else a GET.
 struct Message {
   // Writes the URL and the form as terminated texts.
   int32_t Write(std::span<char> url, std::span<char> body) const;
@@ -39,10 +39,10 @@ struct Message {
   std::initializer_list<Field> query = {};
   std::initializer_list<HeaderLine> headers = {};
   std::initializer_list<Field> form = {};
-  bool own_issuers_only = false;
+  bool own_issuers_only = false;  // only group 1 of the CA list is trusted
 
-  size_t room = 2048;        // for the URL and for the body, each with its NUL
-  size_t value_room = 2048;  // for one escaped value with its NUL
+  size_t room = 2048;        // the longest URL, and the longest body, with its NUL
+  size_t value_room = 2048;  // the longest value when it is escaped, with its NUL
 };
 
 }  // namespace kro::yn::auth

@@ -1,4 +1,5 @@
-// What lies behind both kinds of request, and the one exchange that every operation makes.
+// The object behind a request of the token client and of the account client. It makes the one
+// exchange that an operation consists of.
 #pragma once
 
 #include <atomic>
@@ -24,14 +25,15 @@ class Request {
 
   explicit Request(const KroYnAuthTokenConfig& config) : config_(config) {}
 
-  // Before the operation.
+  // Sets the time limits. It has to be called before the operation.
   void SetTimeouts(const Timeouts& timeouts) { timeouts_ = timeouts; }
   void Abort();
-  // Gives up a use: the owner's, or the operation's. The last frees the request.
+  // Ends one use of the request. Its owner uses it, and so does an operation that runs. The last
+  // Release frees the request.
   void Release();
 
-  // Sends `message`, and returns what `read(Answer&)` makes of the answer. The request may be gone
-  // afterwards.
+  // Sends `message` and returns what `read(Answer&)` makes of the answer. When the call returns,
+  // the request may already be freed.
   int32_t Perform(const Message& message, KroYnAuthTokenServerError* server_error, auto read) {
     if (started_.exchange(true)) return KRO_YN_ERROR_INVALID_ARGUMENT;
     ++uses_;

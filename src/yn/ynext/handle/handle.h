@@ -1,9 +1,13 @@
-// How one thread ends another's blocking call. The call takes a Handle and, while it blocks,
-// attaches a scope to it that knows how to abort the operation. Cancelling the handle reaches the
-// scope, and the call returns the cancellation's code. A handle stays cancelled, and serves one
-// call at a time.
+// Handles, by which one thread ends another thread's blocking call.
 //
-// Locks: a handle's, then its scope's. Both are recursive, and held while CancelImpl runs.
+// Whoever makes a blocking call passes it a Handle. While the call blocks, it attaches a scope to
+// the handle, and the scope knows how to abort the operation. Another thread then calls Cancel on
+// the handle: that aborts the operation, and the blocking call returns the code that Cancel was
+// given. A handle serves one call at a time. Once it is cancelled it stays so, and every later call
+// with it fails at once.
+//
+// Cancel locks the handle and then its scope, and holds both locks while CancelImpl runs. The locks
+// are recursive.
 #pragma once
 
 #include <atomic>
@@ -15,50 +19,62 @@
 
 namespace kro::yn {
 
-// What a call may say of its place in the source is accepted and not used.
+// Parameters by which a caller may name its place in the source. They are accepted and not used.
 #define KRO_YN_CALLER const char* = nullptr, int32_t = 0, const char* = nullptr
 
-// The state that handles and scopes share. Cancellation is effective unless it is switched off or
-// locked; one that arrives meanwhile is kept for CheckCancel, and never delivered to CancelImpl.
+// What handles and scopes have in common. Cancellation can be switched off (SetCancelable) or
+// locked (LockCancel). If Cancel is called meanwhile, the code is only kept: CheckCancel reports it
+// when cancellation is possible again, and CancelImpl is never called for it.
 class Cancelable {
  public:
-  // Fatal while it is locked or has a sub-cancelable, and so is Destroy.
+  // Ends the process if the object is locked or still has a sub-cancelable.
   virtual ~Cancelable();
 
-  // Fatal for one that is cancelled, switched off, locked or has a sub-cancelable.
+  // Prepares the object for use. The second call gives KRO_YN_EXT_ERROR_ALREADY_INITIALIZED. Ends
+  // the process if the object is cancelled, switched off or locked, or has a sub-cancelable.
   int32_t Init();
+  // Ends the process if the object is locked or still has a sub-cancelable.
   int32_t Destroy();
   bool IsInit() const { return initialized_; }
 
-  // From any thread. The code is not 0.
+  // Cancels this object and the sub-cancelable that is attached to it. Any thread may call it.
+  // `errcode` becomes the result of the blocking call, so it has to be negative; 0 ends the
+  // process.
   void Cancel(int32_t errcode);
-  // Only stores the code.
+  // Stores the code as Cancel does, but aborts nothing.
   void SetCancelErrorCode(int32_t errcode);
 
   bool IsCanceled() const { return m_cancelErrcode != 0; }
   bool IsCancelable() const { return m_cancelable && m_lockCount == 0; }
-  // The code, if cancellation is effective; else 0.
+  // Returns the code of a cancellation. Returns 0 if there has been none, and while cancellation is
+  // switched off or locked.
   int32_t CheckCancel(KRO_YN_CALLER);
+  // Returns what CheckCancel returns, but doesn't wait for the lock.
   int32_t CheckCancelImpl(KRO_YN_CALLER) const { return IsCancelable() ? +m_cancelErrcode : 0; }
 
-  // Attaches `sub`, unless this is cancelled (its code) or has one (KRO_YN_EXT_ERROR_HANDLE_BUSY).
+  // Attaches `sub`, which is then cancelled together with this object. Returns the code if this
+  // object is already cancelled, and KRO_YN_EXT_ERROR_HANDLE_BUSY if something else is attached.
   int32_t SetupSubCancel(Cancelable* sub, KRO_YN_CALLER);
-  // Detaches `sub`, or with null whichever is attached. No cancellation reaches it afterwards.
+  // Detaches `sub`, or whatever is attached if `sub` is null. No cancellation reaches it
+  // afterwards.
   void CleanupSubCancel(Cancelable* sub);
 
-  // These hold for the attached sub-cancelables too. SetCancelable returns what was set before.
+  // Switches cancellation on or off for this object and its sub-cancelable. Returns what was set
+  // before.
   bool SetCancelable(bool cancelable);
+  // Keeps this object and its sub-cancelable from being cancelled until UnlockCancel has been
+  // called as often as this.
   void LockCancel(KRO_YN_CALLER);
+  // Undoes one call of LockCancel.
   void UnlockCancel(KRO_YN_CALLER);
 
  protected:
-  // Aborts the operation, and does not wait for the thread that is in it.
+  // Aborts the operation. It must not wait for the thread that runs the operation.
   virtual void CancelImpl(int32_t errcode) = 0;
 
  private:
   void AssertUnused();
 
-  // Assertions print these names. The atomic ones are read without the lock.
   base::RecursiveMutex mutex_;
   std::atomic<int32_t> m_cancelErrcode = 0;
   std::atomic<bool> m_cancelable = true;
@@ -67,20 +83,24 @@ class Cancelable {
   std::atomic<bool> initialized_ = false;
 };
 
+// The handle itself. It has no operation of its own to abort: the scope that is attached to it has.
 class Handle : public Object, public Cancelable {
  private:
   void CancelImpl(int32_t) override {}
 };
 
-// Lives on the stack of one blocking call. CallCancelable is the safe way to use one: a Begin that
-// succeeded needs its End before the subclass is destroyed.
+// Connects one blocking call to its handle, from Begin to End. A subclass aborts the operation in
+// its CancelImpl. After a Begin that succeeded, End has to be called before the subclass is
+// destroyed, or another thread might still cancel it. CallCancelable, below, does all this.
 class CancelableScope : protected Cancelable {
  public:
   ~CancelableScope() override { Detach(); }
 
-  // With a failure, which is that of SetupSubCancel, the operation is not to be started.
+  // Attaches the scope to `handle`. If this fails, with a code of SetupSubCancel, the operation
+  // must not be started.
   int32_t Begin(Handle* handle, KRO_YN_CALLER);
-  // The code of a cancellation since Begin, else `result`.
+  // Detaches the scope. Returns the code if the handle has been cancelled since Begin, and else
+  // `result`.
   int32_t End(int32_t result, KRO_YN_CALLER);
 
  private:
@@ -91,9 +111,10 @@ class CancelableScope : protected Cancelable {
 
 #undef KRO_YN_CALLER
 
-// Returns `operation()`, or the handle's code if it is cancelled before or during it. `abort()`
-// runs on the cancelling thread, possibly just before `operation` begins, and has to hold for it
-// even so.
+// Calls `operation()`, which may block, and returns its result. If the handle is cancelled before
+// the operation or during it, the result is the handle's code. The cancelling thread calls
+// `abort()`, sometimes just before the operation begins. The operation has to end early in that
+// case too.
 template <typename Abort, typename Operation>
 int32_t CallCancelable(Handle* handle, Abort abort, Operation operation) {
   class Scope final : public CancelableScope {

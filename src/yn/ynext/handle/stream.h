@@ -1,4 +1,5 @@
-// Sources and sinks of bytes whose calls a handle can cancel. Results are 0 or negative.
+// Interfaces for reading and writing bytes. A handle can cancel their calls. Results are 0 or
+// negative.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@ namespace kro::yn {
 
 class StreamReader : public Object {
  public:
-  // 0 bytes are the end.
+  // Stores how many bytes have come in `read`. That is 0 only at the end of the data.
   virtual int32_t Read(Handle* handle, void* buffer, uint32_t size, uint32_t* read) = 0;
 };
 

@@ -1,5 +1,5 @@
-// A bounded number of connections that are kept alive, each lent to one transaction at a time. Safe
-// from any thread between Init and Destroy.
+// A limited number of HTTP connections that are kept alive and used again. Each serves one request
+// at a time. All calls are safe from any thread between Init and Destroy.
 #pragma once
 
 #include <cstdint>
@@ -16,22 +16,27 @@ class HttpConnectionPool : public Object {
       : allocator_(allocator), connections_(allocator) {}
   ~HttpConnectionPool() override { Destroy(); }
 
+  // Sets how many connections the pool may have.
   int32_t Init(int32_t connNumMax);
-  // Deletes the connections, lent ones too.
+  // Deletes all connections, also those that requests still use.
   void Destroy();
   bool IsInit() const;
 
-  // An idle one to the same server on the same template, else a new one, for which the oldest idle
-  // one makes room. KRO_YN_EXT_ERROR_POOL_FULL when all are lent.
+  // Lends a connection to the server. It is an idle one that was made for this server and this
+  // template, or else a new one. If the pool is full, the oldest idle connection is deleted to make
+  // room. If none is idle, the result is KRO_YN_EXT_ERROR_POOL_FULL.
   int32_t GetConnection(const HttpTemplate& tmpl, const char* scheme, const char* host,
                         uint16_t port, int32_t* connection);
+  // Lends a connection to the server that the URL names.
   int32_t GetConnection(const HttpTemplate& tmpl, const char* url, int32_t* connection);
 
-  // KRO_YN_EXT_ERROR_NOT_IN_POOL. An error is only noted: the connection is lent again.
+  // Takes a lent connection back. Gives KRO_YN_EXT_ERROR_NOT_IN_POOL if the pool doesn't have it.
   int32_t ReleaseConnection(int32_t connection);
+  // Notes the last error on a connection. Nothing reads it yet: the connection is lent again all
+  // the same. Gives KRO_YN_EXT_ERROR_NOT_IN_POOL if the pool doesn't have the connection.
   int32_t SetConnectionError(int32_t connection, int32_t error);
 
-  // Deletes the idle ones now, and the lent ones when they come back.
+  // Deletes the idle connections now, and each lent one when it comes back.
   void InvalidateAll();
 
  private:

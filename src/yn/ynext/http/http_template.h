@@ -1,4 +1,5 @@
-// Owns a template of the HTTP library, whose results and arguments these are.
+// An object that owns a template of the HTTP library (http/client/http.h). Arguments and result
+// codes are those of that library.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +16,7 @@ class HttpTemplate : public Object {
   HttpTemplate(const HttpTemplate&) = delete;
   HttpTemplate& operator=(const HttpTemplate&) = delete;
 
-  // Fatal when it has one already.
+  // Creates the template. Ends the process if the object already has one.
   int32_t Init(int32_t http_context, const char* user_agent, int32_t version,
                bool proxy_from_system);
   int32_t Destroy();

@@ -1,10 +1,12 @@
-// One HTTP request, from its making to the last byte of its response:
+// One HTTP request, from its creation to the last byte of its response:
 //
-//   Init; headers and time-outs; SendRequest; GetResponseStatusCode; RecvResponse until 0 bytes
+//   Init; headers and time-outs; SendRequest; GetResponseStatusCode; RecvResponse until it gives 0
 //
-// For one thread. Another one ends a call by cancelling its handle: the call returns that code, and
-// the request is aborted for good. Results are 0 or negative, mostly the HTTP library's. The calls
-// that take a handle, and those for the content, are fatal without Init.
+// One thread uses the object. Another thread can end a call by cancelling its handle. The call then
+// returns the handle's code, and the request can't be used any more.
+//
+// Results are 0 or negative, and mostly codes of the HTTP library. A call that takes a handle, and
+// a call that sets the content's type or length, ends the process if Init has not succeeded before.
 #pragma once
 
 #include <cstdint>
@@ -19,13 +21,12 @@ class HttpConnectionPool;
 
 class HttpTrans : public StreamReader, public StreamWriter {
  public:
-  // Microseconds; 0 leaves one as it is. `exchange` is for all of it, from the first send to the
-  // last byte of the response.
+  // Time limits in microseconds. A 0 leaves a limit as it is.
   struct TimeoutParam {
     uint32_t connect;
     uint32_t receive;
     uint32_t send;
-    uint32_t exchange = 0;
+    uint32_t exchange = 0;  // from the first byte sent to the last byte received
   };
 
   explicit HttpTrans(const KroYnAllocatorEx* allocator) : allocator_(allocator) {}
@@ -33,33 +34,42 @@ class HttpTrans : public StreamReader, public StreamWriter {
   HttpTrans(const HttpTrans&) = delete;
   HttpTrans& operator=(const HttpTrans&) = delete;
 
-  // On a connection of its own, unless there is a pool, which then outlives the request. `method`
-  // is a KroHttpMethods.
+  // Creates a request for a URL, on a connection of its own. `method` is one of KroHttpMethods.
   int32_t Init(const HttpTemplate& tmpl, int32_t method, const char* url, uint64_t content_length);
+  // Creates a request for a URL on a connection of `pool`, which has to outlive the request. If
+  // `pool` is null, the request gets a connection of its own.
   int32_t Init(const HttpTemplate& tmpl, HttpConnectionPool* pool, int32_t method, const char* url,
                uint64_t content_length);
+  // Creates a request for a URL that is given in parts, on a connection of its own.
   int32_t Init(const HttpTemplate& tmpl, int32_t method, const char* scheme, const char* host,
                uint16_t port, const char* path, uint64_t content_length);
+  // Creates a request for a URL that is given in parts. `pool` may be null.
   int32_t Init(const HttpTemplate& tmpl, HttpConnectionPool* pool, int32_t method,
                const char* scheme, const char* host, uint16_t port, const char* path,
                uint64_t content_length);
   void Destroy();
   bool IsInit() const { return exchange_.id() != 0; }
 
-  // In place of the lines of that name; beside them.
+  // Sets a header line, in place of all lines with that name.
   int32_t SetRequestHeader(const char* name, const char* value);
+  // Adds a header line to those with that name.
   int32_t AddRequestHeader(const char* name, const char* value);
   int32_t SetRequestContentType(const char* type);
   int32_t SetRequestContentLength(uint64_t length);
   int32_t SetTimeout(const TimeoutParam& timeouts);
 
-  // With the next piece of the body, or null.
+  // Sends the request. `data` is the next piece of its body, or null if it has none. A long body
+  // takes several calls.
   int32_t SendRequest(Handle* handle, const void* data, uint32_t size);
   int32_t GetResponseStatusCode(Handle* handle, int32_t* status);
+  // Stores in `known` whether the server has announced the length of the body, and the length
+  // itself in `length`.
   int32_t GetResponseContentLength(Handle* handle, bool* known, uint64_t* length);
-  // One read. Without a buffer or a size, the rest of the body is read, counted and dropped.
-  // `received` may be null.
+  // Reads the next piece of the body. `received`, which may be null, gets its size; 0 is the end.
+  // If `buffer` is null or `size` is 0, the call reads the whole rest of the body, drops it, and
+  // counts it in `received`.
   int32_t RecvResponse(Handle* handle, void* buffer, uint32_t size, uint32_t* received);
+  // Reads the rest of the body and drops it.
   int32_t SkipResponse(Handle* handle) { return RecvResponse(handle, nullptr, 0, nullptr); }
 
   int32_t Read(Handle* handle, void* buffer, uint32_t size, uint32_t* read) override;
@@ -75,7 +85,7 @@ class HttpTrans : public StreamReader, public StreamWriter {
   int32_t Report(int32_t result);
 
   const KroYnAllocatorEx* const allocator_;
-  // Null if the exchange owns its connection.
+  // The pool that `connection_` goes back to. Null if the exchange owns the connection.
   HttpConnectionPool* pool_ = nullptr;
   int32_t connection_ = 0;
   http::Exchange exchange_;

@@ -1,4 +1,5 @@
-// A URL cut into its parts (http/uri/uri.h), with the memory that they lie in.
+// A URL that is cut into its parts (http/uri/uri.h). The object owns the memory that the parts lie
+// in.
 #pragma once
 
 #include <cstdint>
@@ -8,17 +9,19 @@
 
 namespace kro::yn {
 
-// Sizes count the NUL. A null `out` only measures; `required` may be null otherwise.
+// The functions that write a text count its NUL in every size. If `out` is null they write nothing
+// and only store the needed size in `required`. `required` may be null when `out` is not.
 class HttpUri : public Object, public KroHttpUriElement {
  public:
   explicit HttpUri(const KroYnAllocatorEx* allocator)
       : KroHttpUriElement{}, allocator_(allocator) {}
 
-  // After a failure `uri` has no parts.
+  // Cuts `text` into the parts of `uri`. After a failure `uri` has no parts.
   static int32_t Parse(HttpUri* uri, const char* text);
+  // Writes the URL. `parts` chooses what it consists of, as in kroHttpUriBuild.
   static int32_t Build(const HttpUri* uri, char* out, uint32_t size, uint32_t* required,
                        uint32_t parts);
-  // `base` without the slashes at its end, then `path`, which begins with one.
+  // Writes `base` without the slashes at its end, and then `path`, which has to begin with a slash.
   static int32_t Concat(const char* base, const char* path, char* out, uint32_t size,
                         uint32_t* required);
 

@@ -1,5 +1,7 @@
-// Writes a tree as text, without white space. Sizes and lengths count the NUL; a null buffer only
-// measures; one that is too small gives KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
+// Writes a JSON tree as text, without white space.
+//
+// Every size and length counts the NUL. A function whose `buffer` is null writes nothing and only
+// gives the length. A buffer that is too small gives KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
 #pragma once
 
 #include <cstdint>
@@ -13,12 +15,14 @@ class JsonDocBuilder : public Object {
  public:
   explicit JsonDocBuilder(const JsonValue* root) : root_(root) {}
 
-  // The rest of the buffer is zeros. `length` may be null.
+  // Writes the tree, and fills the rest of the buffer with zeros. `length` may be null.
   int32_t Build(char* buffer, uint32_t size, uint32_t* length) const;
+  // Returns the size of the buffer that Build needs.
   uint32_t BuildBufSize() const;
 
-  // One string, without its quotes.
+  // Writes `text` as the inside of a JSON string, without the quotes around it.
   static int32_t EscapeJsonString(const char* text, char* buffer, uint32_t size, uint32_t* length);
+  // Returns the size of the buffer that EscapeJsonString needs.
   static uint32_t EscapeJsonStringBufSize(const char* text);
 
  private:

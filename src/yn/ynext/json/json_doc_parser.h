@@ -1,4 +1,5 @@
-// Makes a tree of what a filter admits of a text; kJsonAdmitAll admits everything.
+// Parses a JSON text and makes a tree of it (json_value.h). A filter (json_parse.h) says which
+// parts of the text go into the tree; kJsonAdmitAll lets everything in.
 #pragma once
 
 #include <bitset>
@@ -15,12 +16,15 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   JsonDocParser(const KroYnAllocator* allocator, const JsonDef* def)
       : allocator_(allocator), def_(def) {}
 
-  // One whole document: each call starts afresh. A text that ends early gives what it had; a second
-  // document after the first is KRO_YN_EXT_ERROR_JSON_STRUCTURE.
+  // Parses one whole document, and forgets the one before. If the text ends early, the tree holds
+  // what has come until then. A second document behind the first gives
+  // KRO_YN_EXT_ERROR_JSON_STRUCTURE.
   int32_t Parse(const char* text, uint32_t length);
+  // Does this with all that `reader` gives until its end. `handle` can cancel the reading.
   int32_t Parse(Handle* handle, StreamReader* reader);
 
-  // Hands over the root, an object or an array; KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is none.
+  // Gives the root of the tree, which is an object or an array, to the caller, who deletes it.
+  // Gives KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is none.
   int32_t GetResult(JsonValue** root);
 
  private:
@@ -45,8 +49,9 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   const JsonDef* const def_;
   std::unique_ptr<JsonValue> root_;
   JsonValue* container_ = nullptr;
-  const char* name_ = nullptr;  // in the parser's record, until its value has come
-  // Each member has set the bit for the hash of its container and its name.
+  const char* name_ = nullptr;  // of the next value; it lies in the parser's record
+  // Helps to see that a name is new to its object. Each member has set the bit that the hash of its
+  // object and its name chooses.
   std::bitset<8192> seen_;
 };
 

@@ -1,4 +1,6 @@
-// The characters of JSON strings. In both calls `out` may be null, to ask for the length only.
+// Converts the characters of JSON strings: decodes their escapes, and writes them.
+//
+// In the two kroYnUtil functions `out` may be null, to ask for the length only.
 #pragma once
 
 #include <cstdint>
@@ -7,25 +9,27 @@
 #include "base/byte_writer.h"
 #include "yn/ynext/util/characters.h"
 
-// Decodes the first character or escape of `in`. What is neither is one byte as it stands.
-// KRO_YN_UTIL_ERROR_INSUFFICIENT, with the bytes that it claims in `used`, for one that is not all
-// there and for a damaged "\u".
+// Decodes the first character or escape of `in`, and stores in `used` how many bytes of `in` it
+// takes. A byte that begins neither is taken as it stands. Gives KRO_YN_UTIL_ERROR_INSUFFICIENT if
+// the character is cut short, or is a "\u" escape with wrong digits; `used` then says how many
+// bytes it should have.
 int32_t kroYnUtilJsonGetOneChar(char* out, uint32_t size, const char* in, uint32_t in_length,
                                 uint32_t* length, uint32_t* used);
 
-// Decodes a whole string, given without its quotes; `length` counts the NUL. A damaged escape is
-// copied. KRO_YN_UTIL_ERROR_INSUFFICIENT without room, and after a complete conversion in which the
-// last four digits of a "\u" were no digits.
+// Decodes a whole string, given without its quotes. `length` counts the NUL. A damaged escape is
+// copied as it stands. Gives KRO_YN_UTIL_ERROR_INSUFFICIENT if `out` is too small. It gives that
+// code too if the last "\u" escape has wrong digits, though everything has been converted.
 int32_t kroYnUtilJsonUnescape(char* out, uint32_t size, const char* in, int32_t in_length,
                               uint32_t* length);
 
 namespace kro::yn {
 
-// For the parser; `text` begins with a backslash. A damaged escape never takes the quote that ends
-// the string, nor the escape after it.
+// Decodes the escape that `text` begins with, for the parser. If the escape is damaged, it is taken
+// to end before the next quote or backslash. So the parser doesn't miss the end of the string.
 Character NextJsonEscape(std::string_view text);
 
-// Without the quotes. "/" is escaped too; bytes from 0x7f on are not.
+// Writes the inside of a JSON string, without the quotes around it. "/" is escaped too. Bytes from
+// 0x7f on are written as they are.
 void WriteJsonEscaped(base::ByteWriter& out, std::string_view text);
 
 }  // namespace kro::yn

@@ -1,16 +1,20 @@
-// The streaming JSON parser: no allocation, no lock, the text in chunks that may end anywhere. A
-// filter says, level by level, which members and elements the callback hears of:
+// The streaming JSON parser. It takes a text in chunks, which may end anywhere, and calls a
+// callback for what it finds. It allocates nothing and takes no lock.
+//
+// A filter says, level by level, which members and elements the callback hears of. This one admits
+// the member "code" of the root object:
 //
 //   constexpr JsonDefEntry kRoot[] = {{kJsonMember, nullptr, 1}, kJsonDefEnd};
 //   constexpr JsonDefEntry kMembers[] = {{kJsonMember, "code", 0}, kJsonDefEnd};
 //   constexpr const JsonDefEntry* kLevels[] = {kRoot, kMembers};
 //   constexpr JsonDef kFilter = {kLevels, 2};
 //
-// The first container of the text matches an entry of level 0 that has no name. Without one it is
-// not reported and does not count as depth: level 0 is then for its members.
+// The text's first object or array matches an entry of level 0 that has no name. If there is no
+// such entry, the root isn't reported and doesn't count as depth, and level 0 is for the root's
+// members.
 //
-// Malformed text is no failure: what does not fit is skipped. Names are cut at 126 bytes, strings
-// at 1534 and numbers at 1535.
+// Malformed text is no failure: the parser skips what it doesn't understand. It cuts names at 126
+// bytes, strings at 1534 and numbers at 1535.
 #pragma once
 
 #include <cstdint>
@@ -18,34 +22,39 @@
 #include "yn/ynext/util/chunk_reader.h"
 #include "yn/ynext/yn_error.h"
 
+// What an entry of a filter is for: the members of objects, or the elements of arrays.
 enum JsonDefKind : int32_t { kJsonMember = 1, kJsonElement = 2 };
 
 struct JsonDefEntry {
-  int32_t kind;      // any other than a JsonDefKind ends the level
+  int32_t kind;      // a JsonDefKind; any other number ends the level
   const char* name;  // matches without regard to case
-  int32_t descend;   // 1: an object's members are looked up in the next level; else it is skipped
+  // 1: if the value is an object, the next level is for its members. Else the object is skipped.
+  int32_t descend;
 };
 constexpr JsonDefEntry kJsonDefEnd = {0, "", 0};
 
-// The scalars of an array at depth 0 or 1 are reported with the array's own entry. A deeper array
-// needs an entry for elements, or one without a name, in the next level; without one only its start
-// is reported. A container in an array always needs an entry for elements.
+// A filter. How it matches arrays depends on their depth. At depth 0 and 1 the scalars in an array
+// are reported with the entry of the array itself. For a deeper array the next level has to have an
+// entry for elements, or one without a name; otherwise the callback hears only that the array
+// begins. An object or array that lies in an array always needs an entry for elements.
 struct JsonDef {
   const JsonDefEntry* const* levels;
   uint32_t levelCount;
 };
 
-// For kroYnJsonParse2: everything, as deep as the parser goes.
+// Admits everything, as deep as the parser goes. It needs kroYnJsonParse2, since its entries have
+// no names.
 extern const JsonDef kJsonAdmitAll;
 
 enum JsonValueType : int32_t { kJsonNull, kJsonTrue, kJsonFalse, kJsonNumber, kJsonString };
 
 struct JsonValueElm {
   JsonValueType type;
-  char text[1536];  // a number as it stands, a string decoded; empty for the others
+  char text[1536];  // of a number or of a decoded string; otherwise empty
 };
 
-// Containers are reported at the depth at which they open, and what they hold one deeper.
+// What the callback is told. An object or array is reported with the depth of the place that it
+// stands in, and its contents with a depth of one more.
 enum JsonEvent : int32_t {
   kJsonObjectStart = 1,
   kJsonObjectEnd = 2,
@@ -55,16 +64,19 @@ enum JsonEvent : int32_t {
   kJsonValue = 6,  // a scalar: with `value`, and in an object with `name`
 };
 
-// `entry` is the place in its level of the entry that matched. `index` is the place in the array
-// around the item, -1 in an object. A negative result ends the parse.
 struct JsonParseInfo;
+
+// Hears of each event. `entry` is the index, in its level, of the filter's entry that has matched.
+// `index` is the item's place in the array around it, or -1 if that is an object. A negative result
+// ends the parse.
 using JsonParseCallback = int32_t (*)(JsonParseInfo* info, int32_t event, uint32_t depth,
                                       uint32_t entry, const char* name, const JsonValueElm* value,
                                       int32_t index, void* user);
 
 constexpr uint32_t kJsonMaxDepth = 16;
 
-// The caller's to keep and the parser's to fill. It holds nothing that would have to be freed.
+// The state of one parse. The caller provides the record, and the parser fills it. It owns no
+// memory, so the caller can drop it at any time.
 struct JsonParseInfo {
   enum State : int32_t {
     kScan,
@@ -85,7 +97,7 @@ struct JsonParseInfo {
   void* user;
 
   State state;
-  State after_string;  // where kSkipString leads
+  State after_string;  // the state that follows kSkipString
   kro::yn::ChunkCarry pending;
   char name[128];
   JsonValueElm value;
@@ -94,19 +106,24 @@ struct JsonParseInfo {
   uint32_t depth;
   int32_t entry[kJsonMaxDepth + 1];
   int32_t container[kJsonMaxDepth + 1];  // -1 for an object, else the array's current index
-  bool first;                            // no container yet
-  bool matched;                          // by the last lookup
-  uint32_t skip_depth;                   // inside the container that is being skipped
+  bool first;                            // no object or array has come yet
+  bool matched;                          // whether the last lookup has found an entry
+  uint32_t skip_depth;                   // the depth inside the object or array that is skipped
   bool report_skipped_end;
 };
 
+// Prepares `info` for a new text.
 int32_t kroYnJsonParseInit(JsonParseInfo* info, const JsonDef* def, JsonParseCallback callback,
                            void* user);
-// The next chunk. Fails with the callback's result, or with KRO_YN_UTIL_ERROR_PARSER_FAILED for a
-// container at depth 16, also a skipped one; the record then needs a new init. After the end of one
-// document it looks for the next.
+// Parses the next chunk of the text. After the end of one document it looks for the next.
+//
+// Fails with the callback's result if that is negative, and with KRO_YN_UTIL_ERROR_PARSER_FAILED if
+// objects and arrays are nested more than 16 deep, skipped ones too. `info` then needs a new
+// kroYnJsonParseInit.
 int32_t kroYnJsonParse(JsonParseInfo* info, const char* text, int32_t length);
 
-// The same, but a member's entry without a name matches every member.
+// Prepares `info` for kroYnJsonParse2.
 inline constexpr auto kroYnJsonParse2Init = kroYnJsonParseInit;
+// Parses as kroYnJsonParse does, but a filter's entry for members that has no name matches every
+// member.
 int32_t kroYnJsonParse2(JsonParseInfo* info, const char* text, int32_t length);

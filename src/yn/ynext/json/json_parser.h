@@ -1,4 +1,5 @@
-// The streaming parser of json_parse.h, in its second form, with a handler for a callback.
+// The streaming parser of json_parse.h as a class. It calls the functions of a handler, and an
+// entry without a name matches every member, as with kroYnJsonParse2.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +14,8 @@ class JsonParser : public Object {
  public:
   using ValueType = JsonValueType;
 
-  // The arguments are the depth and the filter's entry, then what their names say. A negative
-  // result ends the parse.
+  // Hears of what the parser finds. The first two arguments of every function are the depth and the
+  // index of the filter's entry that has matched. A negative result ends the parse.
   class EventHandler {
    public:
     virtual int32_t onStartObject(uint32_t, uint32_t) { return 0; }
@@ -33,13 +34,13 @@ class JsonParser : public Object {
     ~EventHandler() = default;
   };
 
-  // It allocates nothing.
+  // The allocator isn't used: the parser allocates nothing.
   explicit JsonParser(const KroYnAllocator* = nullptr) {}
 
   int32_t Init(const JsonDef* def, EventHandler* eventHandler);
-  // The next chunk.
+  // Parses the next chunk of the text.
   int32_t Parse(const char* text, uint32_t length);
-  // All that `reader` has, to its end.
+  // Parses all that `reader` gives until its end. `handle` can cancel the reading.
   int32_t Parse(Handle* handle, StreamReader* reader);
 
  private:

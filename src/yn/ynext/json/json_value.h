@@ -1,10 +1,11 @@
-// JSON documents as trees, for one thread at a time.
+// JSON documents as trees. One thread at a time uses a tree.
 //
-// A container owns what it holds, and what is put into it is copied. All memory comes from the
-// value's allocator; without it a call gives KRO_YN_EXT_ERROR_OUT_OF_MEMORY and changes nothing.
+// A container owns what it holds, and copies what is put into it. All memory comes from the value's
+// allocator. If that has no more, a call gives KRO_YN_EXT_ERROR_OUT_OF_MEMORY and changes nothing.
 //
-// An operation of one type on a value of another is fatal. So what came from outside is taken
-// through GetString and its kin, which give null for another type.
+// Every operation is for values of one type, and ends the process if the value has another type. So
+// ask a value that came from outside for its type first: GetString, GetObject and so on return null
+// if the value is something else.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +16,8 @@
 
 namespace kro::yn {
 
-// A value may change its type, so the typed views are names of the one class: they say which of
-// its operations may be used.
+// There is only one class, because a value can change its type. The other names are aliases. They
+// say which of the operations a value is meant for.
 class JsonValue;
 using JsonNull = JsonValue;
 using JsonBool = JsonValue;
@@ -36,7 +37,7 @@ class JsonValue : public Object {
     TYPE_OBJECT,
   };
 
-  // False, 0 or empty.
+  // Makes a value of that type: false, 0 or empty.
   JsonValue(const KroYnAllocator* allocator, ValueType type)
       : allocator_(allocator), m_type(type) {}
   ~JsonValue() override;
@@ -45,18 +46,29 @@ class JsonValue : public Object {
 
   ValueType GetType() const { return m_type; }
   JsonValue* GetParent() const { return parent_; }
-  // Makes it null.
+  // Makes the value null.
   void Clear();
-  // The caller's to delete; null without memory.
+  // Returns a copy, which the caller deletes. Returns null if there is no memory for it.
   JsonValue* Clone(const KroYnAllocator* allocator) const;
 
-  // Makes it a copy of `other`, which may be any part of the same tree; of null, an empty value.
+  // Makes the value a copy of `other`, whatever the types of the two are. `other` may be a part of
+  // the same tree. If it is null, the value becomes null.
   int32_t Set(const JsonValue* other);
+
+  // ---- Copies of a value whose type is known
+  //
+  // `other` has to be of the type that the function's name says. Null stands for that type's empty
+  // value: false, 0, "", [] or {}.
+
   int32_t SetBool(const JsonBool* other) { return SetAs(TYPE_BOOL, other); }
   int32_t SetNumber(const JsonNumber* other) { return SetAs(TYPE_NUMBER, other); }
   int32_t SetString(const JsonString* other) { return SetAs(TYPE_STRING, other); }
   int32_t SetArray(const JsonArray* other) { return SetAs(TYPE_ARRAY, other); }
   int32_t SetObject(const JsonObject* other) { return SetAs(TYPE_OBJECT, other); }
+
+  // ---- The value as one of its types
+  //
+  // Each function returns the value itself, or a null pointer if the value has another type.
 
   JsonNull* GetNull() { return As(TYPE_NULL); }
   JsonBool* GetBool() { return As(TYPE_BOOL); }
@@ -71,11 +83,16 @@ class JsonValue : public Object {
   const JsonArray* GetArray() const { return As(TYPE_ARRAY); }
   const JsonObject* GetObject() const { return As(TYPE_OBJECT); }
 
-  // Booleans.
+  // ---- Booleans
+
   int32_t Set(bool flag);
   bool Get() const;
 
-  // Numbers are kept as texts, and converted as util/number_text.h does it when they are read.
+  // ---- Numbers
+  //
+  // A number is kept as text. A call that reads it converts the text as the functions of
+  // util/number_text.h do, and fails if the number doesn't fit the type.
+
   int32_t Set(int32_t number) { return Set(int64_t{number}); }
   int32_t Set(uint32_t number) { return Set(uint64_t{number}); }
   int32_t Set(int64_t number);
@@ -86,21 +103,29 @@ class JsonValue : public Object {
   int32_t Get(uint64_t* number) const;
   const char* GetNumStr() const;
 
-  // The text of a number or of a string; null is an empty one.
+  // Sets the text of a number or of a string. Null stands for an empty text.
   int32_t Set(const char* text);
 
-  // Strings.
+  // ---- Strings
+
   const char* GetStr() const;
+  // Copies the string. Gives KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL if it doesn't fit with its NUL.
   int32_t GetStr(char* buffer, uint32_t size) const;
 
-  // Arrays. Here and below `added`, unless null, receives the stored value.
+  // ---- Arrays
+
+  // Appends a copy of `item`. `added`, which may be null, gets the copy.
   int32_t AddItem(const JsonValue* item, JsonValue** added = nullptr);
   int32_t GetItemNum() const;
-  // KRO_YN_EXT_ERROR_OUT_OF_RANGE.
+  // Gives KRO_YN_EXT_ERROR_OUT_OF_RANGE if there is no item with that index.
   int32_t GetItem(int32_t index, const JsonValue** item) const;
   int32_t GetItem(int32_t index, JsonValue** item);
 
-  // Objects. Names match exactly; a member that is set again keeps its place.
+  // ---- Objects
+  //
+  // Upper and lower case count in names. A member that is set again keeps its place.
+
+  // Sets a member to a copy of `value`. `added`, which may be null, gets the copy.
   int32_t SetField(const char* name, const JsonValue* value, JsonValue** added = nullptr);
   int32_t SetField(const char* name, const char* text, JsonString** added = nullptr);
   int32_t SetField(const char* name, bool flag, JsonBool** added = nullptr);
@@ -109,21 +134,28 @@ class JsonValue : public Object {
   int32_t SetField(const char* name, int64_t number, JsonNumber** added = nullptr);
   int32_t SetField(const char* name, uint64_t number, JsonNumber** added = nullptr);
   int32_t GetFieldNum() const;
-  // Null if there is none.
+  // Returns the member at that place, counted from 0, or null if there is none. `name`, which may
+  // be null, gets the member's name.
   const JsonValue* GetField(int32_t index, const char** name) const;
+  // Returns the member of that name, or null if there is none.
   const JsonValue* GetField(const char* name) const;
   JsonValue* GetField(const char* name);
 
-  // To walk an array or an object in one pass: null at the end. Only members have names.
+  // ---- A walk through an array or an object
+
+  // Returns the first item or member, or null if there is none.
   const JsonValue* first_child() const { return first_; }
+  // Returns the next value of the same container, or null after the last.
   const JsonValue* next_sibling() const { return next_; }
+  // Returns the member's name. It is empty for an item of an array.
   const char* name() const { return name_.c_str(); }
 
  private:
   friend class JsonDocBuilder;
   friend class JsonDocParser;
 
-  // Most names and values are short, and then need no block of their own.
+  // A text that lies in the object itself if it is short, as most names and values are. A longer
+  // one gets a block of memory.
   class Text {
    public:
     bool Assign(const KroYnAllocator* allocator, std::string_view text);
@@ -154,12 +186,10 @@ class JsonValue : public Object {
   int32_t ChildCount() const;
 
   const KroYnAllocator* const allocator_;
-  // Its place.
   JsonValue* parent_ = nullptr;
   JsonValue* next_ = nullptr;
   Text name_;
-  // Its content.
-  ValueType m_type;  // assertions print the name
+  ValueType m_type;
   bool flag_ = false;
   Text text_;
   JsonValue* first_ = nullptr;

@@ -1,5 +1,6 @@
-// Allocator records: the way by which everything in the online platform library gets its memory.
-// A record is referred to by its address, and outlives all that was allocated through it.
+// Allocator records, through which everything in the online platform library gets its memory. A
+// record is known by its address, so it has to stay in place until all that was allocated through
+// it is freed.
 #pragma once
 
 #include <cstddef>
@@ -7,7 +8,9 @@
 #include <memory>
 #include <memory_resource>
 
-// Blocks are aligned to 16 bytes. Null is failure; a block that could not grow stays as it was.
+// The three functions of an allocator, and the argument that each of them gets. Blocks are aligned
+// to 16 bytes. A function returns null if there is no memory; a block that could not grow then
+// stays as it was.
 struct KroYnAllocator {
   void* (*malloc)(size_t size, void* argument);
   void* (*realloc)(void* block, size_t size, void* argument);
@@ -21,12 +24,14 @@ struct KroYnAllocator {
   }
 };
 
+// An allocator record that also says which result code a call returns when there is no memory.
 struct KroYnAllocatorEx : KroYnAllocator {
-  int32_t no_memory_error;  // what the record's owner answers when an allocation fails
+  int32_t no_memory_error;
 };
 
-// A terminated copy, of at most `max` characters; null without memory.
+// Returns a copy of `text`, or null if there is no memory.
 char* _kroYnAllocatorStrdupImpl(const KroYnAllocator* allocator, const char* text);
+// Returns a copy of the first `max` characters of `text`, or null if there is no memory.
 char* _kroYnAllocatorStrndupImpl(const KroYnAllocator* allocator, const char* text, size_t max);
 inline constexpr auto _kroYnAllocatorExStrdupImpl = _kroYnAllocatorStrdupImpl;
 inline constexpr auto _kroYnAllocatorExStrndupImpl = _kroYnAllocatorStrndupImpl;
@@ -36,13 +41,13 @@ inline KroYnAllocator* _kroYnAllocatorExConvertAllocator(KroYnAllocatorEx* alloc
 
 namespace kro::yn {
 
-// A record as the standard containers and std::allocate_shared want it:
+// Lets the standard containers and std::allocate_shared use an allocator record:
 //
 //   AllocatorResource resource(allocator);
 //   std::pmr::vector<int> numbers(&resource);
 //
-// Throws std::bad_alloc when the record fails (see common_lib/frame/no_memory.h). Outlives what
-// uses it.
+// It has to outlive what uses it. It throws std::bad_alloc if the record has no memory;
+// common_lib/frame/no_memory.h turns that into a result code.
 class AllocatorResource final : public std::pmr::memory_resource {
  public:
   explicit constexpr AllocatorResource(const KroYnAllocator* allocator) : allocator_(allocator) {}
@@ -55,14 +60,15 @@ class AllocatorResource final : public std::pmr::memory_resource {
   const KroYnAllocator* allocator_;
 };
 
-// Owns a block of characters that came from a record.
+// Frees a block through the record that it came from.
 struct FreeThrough {
   const KroYnAllocator* allocator = nullptr;
   void operator()(void* block) const { allocator->Free(block); }
 };
+// A block of characters that frees itself.
 using Buffer = std::unique_ptr<char[], FreeThrough>;
 
-// Empty without memory.
+// Returns an empty Buffer if there is no memory.
 inline Buffer AllocateBuffer(const KroYnAllocator* allocator, size_t size) {
   return Buffer(static_cast<char*>(allocator->Allocate(size)), {allocator});
 }

@@ -1,6 +1,8 @@
-// Heaps: over a caller's block (KroYnHeap), over a block of their own (KroYnMemoryHeap), and the
-// library's global one. Allocations are safe from any thread; a heap that is not there has no room.
-// Whatever is still allocated vanishes with its heap.
+// Heaps of a fixed size. There are three kinds: a KroYnHeap lies in the caller's block of memory, a
+// KroYnMemoryHeap gets its own block, and the global heap belongs to the library.
+//
+// Any thread may allocate and free at any time. A heap that has not been made, or is destroyed,
+// acts like a full one. What is still allocated when a heap is destroyed goes with it.
 #pragma once
 
 #include <cstddef>
@@ -10,15 +12,18 @@
 #include "yn/ynext/memory/allocator.h"
 #include "yn/ynext/yn_error.h"
 
+// A heap in the caller's block of memory.
 struct KroYnHeap {
   platform::SharedSpace space;
 };
 
-// KRO_YN_ARCH_ERROR_HEAP when the block is too small to manage. Names are accepted and not kept.
+// Makes a heap over `block`. Gives KRO_YN_ARCH_ERROR_HEAP if the block is too small to manage. The
+// name isn't used.
 int32_t kroYnHeapInit(KroYnHeap* heap, void* block, uint32_t size, const char* name);
 void kroYnHeapDestroy(KroYnHeap* heap);
+// Fills `allocator` with a record that allocates from the heap.
 void kroYnHeapGetAllocator(KroYnHeap* heap, KroYnAllocator* allocator);
-// The heap's size, 0 (no peak is kept), and the bytes in use.
+// Stores the heap's size, then 0 where the peak would be, and then the bytes in use.
 int32_t kroYnHeapGetStat(KroYnHeap* heap, uint32_t stat[3]);
 
 void* _kroYnHeapMallocImpl(KroYnHeap* heap, size_t size);
@@ -27,41 +32,50 @@ void _kroYnHeapFreeImpl(KroYnHeap* heap, void* block);
 char* _kroYnHeapStrdupImpl(KroYnHeap* heap, const char* text);
 char* _kroYnHeapStrndupImpl(KroYnHeap* heap, const char* text, size_t max);
 
-// One block from the process's allocator.
+// A block of memory for a whole heap.
 struct KroYnKernelMemory {
   uint32_t size = 0;
   void* address = nullptr;
 };
 
-// The alignment is always 16, whatever is asked for. `address` may be null.
-// KRO_YN_ARCH_ERROR_NO_BLOCK without memory.
+// Allocates a block. Its alignment is always 16, whatever is asked for. `address`, which may be
+// null, gets the block's address. Gives KRO_YN_ARCH_ERROR_NO_BLOCK if there is no memory.
 int32_t kroYnAllocateKernelMemoryWithAlignment(uint32_t size, uint32_t alignment, void** address,
                                                KroYnKernelMemory* memory);
 inline constexpr auto kroYnAllocateKernelMemoryNoAlignment = kroYnAllocateKernelMemoryWithAlignment;
 int32_t kroYnFreeKernelMemory(KroYnKernelMemory* memory);
 
+// A heap that owns its block of memory.
 struct KroYnMemoryHeap {
   KroYnKernelMemory memory;
   KroYnHeap heap;
 };
 
-// The block is twice `size`, as with every named heap: sizes were chosen for 32-bit pointers.
+// Makes a heap of twice the `size` that is asked for. The sizes in this system were chosen for
+// 32-bit pointers, so every named heap is doubled.
 int32_t kroYnMemoryHeapInit(KroYnMemoryHeap* heap, uint32_t size, const char* name);
 void kroYnMemoryHeapDestroy(KroYnMemoryHeap* heap);
+// Fills `allocator` with a record that allocates from the heap.
 void kroYnMemoryHeapGetAllocator(KroYnMemoryHeap* heap, KroYnAllocator* allocator);
+// Fills `allocator` with a record that allocates from the heap, and with the code for a lack of
+// memory.
 void kroYnMemoryHeapGetAllocatorEx(KroYnMemoryHeap* heap, int32_t no_memory_error,
                                    KroYnAllocatorEx* allocator);
 
-// Start and end of the library. They nest: the global heap, of 512 KiB, is there from the first
-// start to the last end.
+// Starts the library: the first call makes the global heap, of 512 KiB.
 int32_t kroYnArchInit();
+// Undoes one kroYnArchInit. The last call destroys the global heap.
 void kroYnArchTerm();
 
+// Makes the global heap. kroYnArchInit does this for everybody who needs the heap.
 int32_t kroYnGlobalHeapInit(uint32_t size);
 void kroYnGlobalHeapTerm();
-// The records themselves are always there.
+// Returns the record of the global heap. The record is always there, also while the heap isn't.
 KroYnAllocator* kroYnGlobalHeapGetAllocator();
+// Returns the same record, which also names KRO_YN_ERROR_OUT_OF_MEMORY as the code for a lack of
+// memory.
 KroYnAllocatorEx* kroYnGlobalHeapGetAllocatorEx();
+// Returns the global heap as the standard containers want it.
 std::pmr::memory_resource* kroYnGlobalHeapGetResource();
 
 void* _kroYnMallocImpl(size_t size);

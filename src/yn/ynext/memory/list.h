@@ -1,5 +1,5 @@
-// A doubly linked list on an allocator record that reports a lack of memory instead of throwing.
-// Not safe from several threads.
+// A doubly linked list that gets its memory from an allocator record. If there is no memory, it
+// says so and doesn't throw. One thread at a time uses it.
 #pragma once
 
 #include <list>
@@ -21,7 +21,8 @@ class List {
   List(const List&) = delete;
   List& operator=(const List&) = delete;
 
-  // The new last element; null without memory, and the list is as it was.
+  // Appends a copy of `value` and returns it. Returns null if there is no memory, and the list is
+  // then as it was.
   T* push_back(T value) {
     try {
       return &elements_.emplace_back(std::move(value));
@@ -30,13 +31,13 @@ class List {
     }
   }
 
-  // Returns the position after it.
+  // Removes an element and returns the position after it.
   iterator erase(iterator position) {
     KRO_YN_ASSERT(position != end());
     return elements_.erase(position);
   }
   void pop_front() { erase(begin()); }
-  // Returns how many went.
+  // Removes the elements for which `condition` is true, and returns how many they were.
   size_t remove_if(auto condition) { return elements_.remove_if(condition); }
   void clear() { elements_.clear(); }
 

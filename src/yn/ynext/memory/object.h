@@ -1,5 +1,5 @@
-// The root of the library's classes. An object remembers the record that allocated it, so `delete`
-// and std::unique_ptr need nothing more:
+// The base of the library's classes. An object remembers the allocator record that its memory came
+// from, so `delete` and std::unique_ptr free it in the right place:
 //
 //   std::unique_ptr<Item> item(new (*allocator) Item(...));
 //   if (item == nullptr) return out_of_memory;
@@ -15,7 +15,7 @@ class Object {
  public:
   virtual ~Object() = default;
 
-  // Null without memory, and no constructor runs.
+  // Returns null if there is no memory. `new` then gives null, and no constructor runs.
   static void* operator new(size_t size, const KroYnAllocator& allocator) noexcept;
   static void* operator new[](size_t size, const KroYnAllocator& allocator) noexcept;
 

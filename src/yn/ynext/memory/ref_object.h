@@ -1,8 +1,9 @@
-// Objects that threads share, and the pointer that holds one:
+// Objects that count their users, and the pointer that holds one:
 //
 //   IntrusivePtr<Packet> packet(new (*allocator) Packet);
 //
-// The count is safe from any thread; one pointer is not.
+// Threads may share an object, since its count is safe from any thread. Each thread needs a pointer
+// of its own.
 #pragma once
 
 #include <atomic>
@@ -15,22 +16,25 @@
 
 namespace kro::yn {
 
-// A new object counts 0: its creator takes the first reference.
+// An object that counts its users. The count of a new object is 0, and the first pointer makes it
+// 1.
 class RefObject : public Object {
  public:
-  // Both return the new count. The release of the last reference deletes the object.
+  // Adds a user and returns the new count.
   int32_t AddRef() { return ++count_; }
+  // Takes one user away and returns the new count. At 0 the object is deleted.
   int32_t Release();
 
  private:
   std::atomic<int32_t> count_ = 0;
 };
 
+// Holds an object and counts as one of its users.
 template <typename T>
 class IntrusivePtr {
  public:
   IntrusivePtr() = default;
-  // Takes a reference of its own.
+  // Adds itself to the object's users.
   IntrusivePtr(T* object) : object_(object) {
     if (object_ != nullptr) object_->AddRef();
   }

@@ -1,4 +1,4 @@
-// Rings of bytes, first in, first out. Not safe from several threads.
+// Rings of bytes: what was written first is read first. One thread at a time uses a ring.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 namespace kro::yn {
 
-// Over storage of the caller's.
+// A ring in the caller's memory.
 class RingBuf : public Object {
  public:
   RingBuf() = default;
@@ -24,22 +24,31 @@ class RingBuf : public Object {
   uint32_t GetDataSize() const { return size_; }
   uint32_t GetFreeSize() const { return capacity_ - size_; }
 
-  // All or nothing: KRO_YN_EXT_ERROR_RING_NO_ROOM.
+  // Writes all the data. If there is not enough room, it writes nothing and gives
+  // KRO_YN_EXT_ERROR_RING_NO_ROOM.
   int32_t Write(const void* data, uint32_t size);
-  // All or nothing: KRO_YN_EXT_ERROR_RING_NO_DATA. Null `data` drops the bytes.
+  // Reads `size` bytes and removes them. If there are fewer, it reads nothing and gives
+  // KRO_YN_EXT_ERROR_RING_NO_DATA. A null `data` only removes them.
   int32_t Read(void* data, uint32_t size);
-  // Copies without taking. KRO_YN_EXT_ERROR_RING_NO_ROOM outside the stored bytes.
+  // Copies `size` bytes from `offset` on and leaves them in the ring. Gives
+  // KRO_YN_EXT_ERROR_RING_NO_ROOM if not all of them are there.
   int32_t Peek(uint32_t offset, void* data, uint32_t size) const;
 
-  // In place: a checkout gives the next piece of free or of stored bytes, null if there is none;
-  // the checkin says how much of it was used. An empty ring offers its whole storage.
+  // ---- Access without a copy
+
+  // Returns the next free piece of the storage and its size, or null if the ring is full. An empty
+  // ring offers its whole storage as one piece.
   uint8_t* CheckoutForWrite(uint32_t* size);
+  // Says how many bytes have been written into the piece that CheckoutForWrite gave.
   void CheckinForWrite(uint32_t size);
+  // Returns the next stored bytes that lie in one piece, and their number. Returns null if the ring
+  // is empty.
   uint8_t* CheckoutForRead(uint32_t* size);
+  // Removes as many of those bytes as the caller has used.
   void CheckinForRead(uint32_t size);
 
  protected:
-  // The place in the storage of the byte that lies `offset` after the oldest.
+  // Returns where in the storage the byte lies that is `offset` bytes after the oldest.
   uint32_t Position(uint32_t offset) const { return (uint64_t{start_} + offset) % capacity_; }
 
   uint8_t* storage_ = nullptr;
@@ -48,7 +57,7 @@ class RingBuf : public Object {
   uint32_t size_ = 0;
 };
 
-// With storage of its own.
+// A ring that allocates its memory.
 class RingBufMemory : public RingBuf {
  public:
   explicit RingBufMemory(const KroYnAllocator* allocator) : allocator_(allocator) {}
@@ -57,7 +66,7 @@ class RingBufMemory : public RingBuf {
   int32_t Init(uint32_t capacity);
   void Destroy();
   bool IsInit() const { return storage_ != nullptr; }
-  // Makes room for `extra` bytes more. A failure changes nothing.
+  // Makes the ring larger by `extra` bytes. If that fails, nothing changes.
   int32_t Expand(uint32_t extra);
 
  private:

@@ -1,5 +1,7 @@
-// A bounded queue of records of one size, for any number of producers and consumers. Records are
-// copied as bytes. Time-outs are microseconds, 0 for none; one that runs out gives
+// A queue of records that all have the same size. Any number of threads may put records in and take
+// them out. Records are copied as bytes.
+//
+// Time limits are in microseconds, and 0 means none. A call that runs out of time gives
 // KRO_YN_ARCH_ERROR_TIMED_OUT.
 #pragma once
 
@@ -20,20 +22,26 @@ class EventQueue : public Object {
 
   explicit EventQueue(const KroYnAllocator* allocator) : ring_(allocator) {}
 
+  // Makes room for `count` records. The name isn't used.
   int32_t Init(const char* name, uint32_t record_size, uint32_t count);
-  // Nobody may wait in it any more.
+  // Frees the records. No thread may be waiting in the queue.
   void Destroy();
   bool IsInit() const;
   bool IsEmpty() const;
 
-  // KRO_YN_EXT_ERROR_INVALID_ARGUMENT for another size than the queue's, and without Init.
-  // KRO_YN_EXT_ERROR_ABORTED on an aborted side, even if it could go on.
+  // Appends a record, and waits while the queue is full. Gives KRO_YN_EXT_ERROR_INVALID_ARGUMENT if
+  // `size` is not the size of the queue's records, or without Init. Gives KRO_YN_EXT_ERROR_ABORTED
+  // while this side is aborted, even if there is room.
   int32_t Enqueue(const void* record, uint32_t size, uint32_t timeout_us);
+  // Takes the oldest record, and waits while the queue is empty. Its errors are those of Enqueue:
+  // it gives KRO_YN_EXT_ERROR_ABORTED while its side is aborted, even if there are records.
   int32_t Dequeue(void* record, uint32_t size, uint32_t timeout_us);
-  // Does not mind aborts. KRO_YN_EXT_ERROR_EMPTY.
+  // Takes the oldest record without waiting, also while the queue is aborted. Gives
+  // KRO_YN_EXT_ERROR_EMPTY if there is none.
   int32_t TryDequeue(void* record, uint32_t size);
 
-  // Wakes those who wait on these sides, and refuses them until ClearAbort. Records stay.
+  // Ends the waits on the given sides and refuses further calls there, until ClearAbort. `sides` is
+  // made of the constants above. The records stay in the queue.
   int32_t Abort(uint16_t sides);
   void ClearAbort(uint16_t sides);
 

@@ -1,4 +1,4 @@
-// A mutex that is made and ended by calls, and a condition on it. Hold the mutex with base::Lock.
+// A mutex and a condition that are prepared by a call of Init. To lock the mutex, use base::Lock.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +21,10 @@ class CAPABILITY("mutex") Mutex : public Object {
   int32_t Destroy();
   bool IsInit() const { return initialized_; }
 
-  // 0: a failure, such as a second lock of a mutex that is not recursive, ends the process.
+  // Always returns 0. Any failure, such as locking a mutex twice that is not recursive, ends the
+  // process.
   int32_t Lock() ACQUIRE();
+  // Always returns 0. Any failure ends the process.
   int32_t Unlock() RELEASE();
 
  private:
@@ -38,8 +40,11 @@ class Cond : public Object {
   void Destroy() { mutex_ = nullptr; }
   bool IsInit() const { return mutex_ != nullptr; }
 
-  // The caller holds the mutex, once, and tests what it waits for afterwards. 0 waits without
-  // limit; else KRO_YN_ARCH_ERROR_TIMED_OUT when the time has run out.
+  // Waits for a signal, for at most `timeout_us` microseconds; 0 means without limit. Gives
+  // KRO_YN_ARCH_ERROR_TIMED_OUT when the time has run out.
+  //
+  // The caller has locked the mutex exactly once. It may wake without a signal, so it then tests
+  // again what it waits for.
   int32_t Wait(uint32_t timeout_us);
   int32_t Signal() { return kroYnCondSignal(&condition_); }
   int32_t SignalAll() { return kroYnCondSignalAll(&condition_); }

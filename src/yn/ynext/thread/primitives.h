@@ -1,5 +1,6 @@
-// The flat face of atomics, mutexes, conditions and threads. Results are the kernel layer's
-// (system/kernel/error.h) unless a function says otherwise. Names are kept for threads only.
+// Atomic numbers, mutexes, conditions and threads as plain functions. Unless a function's comment
+// says otherwise, its result codes are those of system/kernel/error.h. A name is kept only for a
+// thread.
 #pragma once
 
 #include <pthread.h>
@@ -11,9 +12,11 @@
 #include "system/kernel/threads.h"
 #include "yn/ynext/yn_error.h"
 
-// Each returns what the word held before.
+// Adds 1 to `word` and returns what it held before.
 inline int32_t kroYnAtomicInc32(int32_t* word) { return std::atomic_ref(*word)++; }
+// Subtracts 1 from `word` and returns what it held before.
 inline int32_t kroYnAtomicDec32(int32_t* word) { return std::atomic_ref(*word)--; }
+// Sets `word` to `desired` if it holds `expected`. Returns what it held before.
 inline int32_t kroYnAtomicCas32(int32_t* word, int32_t expected, int32_t desired) {
   std::atomic_ref(*word).compare_exchange_strong(expected, desired);
   return expected;
@@ -28,6 +31,7 @@ inline constexpr auto kroYnMutexLock = kroPthreadMutexLock;
 inline constexpr auto kroYnMutexTryLock = kroPthreadMutexTrylock;
 inline constexpr auto kroYnMutexUnlock = kroPthreadMutexUnlock;
 
+// A "lightweight" mutex is no different here.
 using KroYnLwMutex = KroYnMutex;
 inline constexpr auto kroYnLwMutexInit = kroYnMutexInit;
 inline constexpr auto kroYnLwMutexDestroy = kroYnMutexDestroy;
@@ -35,12 +39,14 @@ inline constexpr auto kroYnLwMutexLock = kroYnMutexLock;
 inline constexpr auto kroYnLwMutexTryLock = kroYnMutexTryLock;
 inline constexpr auto kroYnLwMutexUnlock = kroYnMutexUnlock;
 
-// A condition is ready when it is constructed, and holds nothing that would have to be given back.
+// A condition needs no preparation and owns nothing. So kroYnCondInit and kroYnCondDestroy do
+// nothing.
 using KroYnCond = platform::Condition;
 
 inline int32_t kroYnCondInit(KroYnCond*, const char*, uint32_t) { return 0; }
 inline int32_t kroYnCondDestroy(KroYnCond*) { return 0; }
 int32_t kroYnCondWait(KroYnCond* condition, KroYnMutex* mutex);
+// Waits for at most `timeout_us` microseconds; 0 means without limit. Gives
 // KRO_YN_ARCH_ERROR_TIMED_OUT when the time has run out.
 int32_t kroYnCondTimedwait(KroYnCond* condition, KroYnMutex* mutex, uint32_t timeout_us);
 int32_t kroYnCondSignal(KroYnCond* condition);
@@ -48,7 +54,8 @@ int32_t kroYnCondSignalAll(KroYnCond* condition);
 
 using KroYnThread = pthread_t;
 
-// A priority or an affinity of 0 is the default.
+// Starts a thread that runs `entry(argument)`. A `priority` or `affinity` of 0 stands for the
+// default.
 int32_t kroYnCreateThread(KroYnThread* thread, void* (*entry)(void*), void* argument,
                           int32_t priority, uint32_t stack_size, uint64_t affinity,
                           const char* name);
@@ -57,7 +64,8 @@ int32_t kroYnThreadGetId(int32_t* id);
 
 namespace kro::yn {
 
-// When a time-out of this library that begins now runs out: 0 means never.
+// Returns when a time limit that begins now runs out. 0 means that it never does, as everywhere in
+// this library.
 platform::Deadline DeadlineOf(uint32_t timeout_us);
 
 }  // namespace kro::yn

@@ -1,10 +1,11 @@
-// A thread whose work a subclass supplies.
+// A thread whose work a subclass supplies, in ThreadMain.
 //
 //   none -Init-> initialised -Start-> running -Join-> joined -Start-> running ...
 //
-// Start and Join in another state are fatal. Nothing here asks a thread to stop: a subclass makes
-// ThreadMain return, and joins before its own members go. One owner calls; the questions may come
-// from any thread.
+// Start and Join end the process if the thread is in another state than the picture shows. This
+// class has no way to stop a running thread: the subclass has to make ThreadMain return, and to
+// call Join before its own members are destroyed. One owner makes the calls. IsInit, IsRunning and
+// GetResult may be called from any thread.
 #pragma once
 
 #include <atomic>
@@ -26,29 +27,28 @@ class Thread : public Object {
 
   ~Thread() override { Destroy(); }
 
-  // Keeps 31 characters of the name.
+  // Stores the settings for Start. It keeps 31 characters of the name.
   int32_t Init(const Param* param);
   int32_t Init(const char* name, int32_t priority, uint32_t stack_size, uint64_t affinity);
-  // Joins a running thread first.
+  // Waits for a running thread to return, and forgets the settings.
   int32_t Destroy();
 
   int32_t Start();
-  // `result`, which may be null, receives what ThreadMain returned.
+  // Waits until ThreadMain has returned. `result`, which may be null, gets what it returned.
   int32_t Join(int32_t* result);
-  // Does the thread's work on the caller's.
+  // Runs ThreadMain on the calling thread.
   int32_t DoThreadMain();
 
   bool IsInit() const { return m_state != STATE_NONE; }
-  // From Start to Join, also when ThreadMain has returned.
+  // Returns true from Start to Join, even if ThreadMain has already returned.
   bool IsRunning() const { return m_state == STATE_RUNNING; }
-  // KRO_YN_EXT_ERROR_UNKNOWN until a ThreadMain has returned.
+  // Returns what ThreadMain has returned last, or KRO_YN_EXT_ERROR_UNKNOWN before that.
   int32_t GetResult() const { return result_; }
 
  protected:
   virtual int32_t ThreadMain() = 0;
 
  private:
-  // Assertions print these names.
   enum State { STATE_NONE, STATE_INIT, STATE_RUNNING, STATE_JOINED };
   std::atomic<State> m_state = STATE_NONE;
 

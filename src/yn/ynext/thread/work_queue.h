@@ -1,11 +1,12 @@
-// Items of work that run one at a time, in the order of their queueing, on the queue's own thread.
+// A queue of work items. They run one at a time, in the order in which they were queued, on the
+// queue's own thread: the worker.
 //
 //   init -Enqueue-> pending -> running -> done     -> Finish on the worker, deletion
 //                      `-Cancel---------> canceled -> Finish on the cancelling thread, deletion
 //
-// Every item that Enqueue accepted gets exactly one Finish. Enqueue, Cancel and CancelAll are safe
-// from any thread and at any time, also from Run and Finish; the other calls are the owner's, and
-// not for the worker.
+// Each item that Enqueue has accepted gets exactly one call of Finish. Any thread may call Enqueue,
+// Cancel and CancelAll at any time, also from Run and Finish. All other calls are for the queue's
+// owner, and must not come from the worker.
 #pragma once
 
 #include <cstdint>
@@ -28,27 +29,32 @@ enum WorkItemStatus : int32_t {
   WORK_ITEM_STATUS_DONE = 6,
 };
 
+// One item of work. A subclass says what it does.
 class WorkItem : public Object {
  public:
-  // The name is not copied.
+  // The item keeps the pointer, so the name has to outlive it.
   explicit WorkItem(const char* name) : name_(name) {}
   WorkItem(const WorkItem&) = delete;
   WorkItem& operator=(const WorkItem&) = delete;
 
   const char* GetName() const { return name_; }
-  // -1 until it is queued.
+  // Returns the id that the item was queued with, or -1 before that.
   int32_t GetId() const { return id_; }
 
  protected:
-  // Called under the queue's lock, so it calls nothing of the queue. This one ends a pending item
-  // with `error` and leaves a running one alone; a subclass calls it, and adds what makes Run
-  // return.
+  // Is called when somebody cancels the item, with the queue's lock held. So it must not call the
+  // queue. This version ends an item that is still pending, with the result `error`, and does
+  // nothing to a running one. A subclass may override it to make Run return early, and then calls
+  // this version too.
   virtual void Cancel(int32_t error);
-  // Both run under no lock. The result is that of Run, or the error that cancelled a pending item.
+  // Does the work. No lock is held meanwhile.
   virtual int32_t Run() = 0;
+  // Hears how the item has ended: with the result of Run, or with the error of a cancellation that
+  // came before it ran. No lock is held meanwhile.
   virtual void Finish(int32_t result) = 0;
 
-  // For Cancel, which holds the lock that guards it.
+  // Returns the item's status. Only Cancel may ask, since it runs with the lock that guards the
+  // status.
   WorkItemStatus GetStatus() const { return status_; }
 
  private:
@@ -61,6 +67,7 @@ class WorkItem : public Object {
   WorkItem* next_ = nullptr;
 };
 
+// The queue and its worker.
 class WorkQueue : public Object {
  public:
   ~WorkQueue() override { Destroy(); }
@@ -69,25 +76,32 @@ class WorkQueue : public Object {
   int32_t Init(const char* name, int32_t priority, uint32_t stack_size, uint64_t affinity) {
     return worker_.Init(name, priority, stack_size, affinity);
   }
-  // Takes no more items, cancels all with KRO_YN_EXT_ERROR_UNKNOWN and waits for the running one.
+  // Refuses new items, cancels all others with KRO_YN_EXT_ERROR_UNKNOWN, and waits for the running
+  // one.
   void Destroy();
 
+  // Starts the worker. Items can be queued from then on.
   int32_t Start();
-  // Waits for the running item. Pending ones stay, for the next Start or a cancellation.
+  // Refuses new items, waits for the running one, and ends the worker. The items that are still
+  // pending stay in the queue for the next Start, or until they are cancelled.
   int32_t Stop();
 
   bool IsInit() const { return worker_.IsInit(); }
   bool IsRunning() const;
 
-  // With 0 the item is the queue's, and may be gone already; with a failure it stays the caller's.
-  // KRO_YN_EXT_ERROR_NOT_STARTED, KRO_YN_EXT_ERROR_ID_IN_USE.
+  // Queues `item` under an id of the caller's choice. If the result is 0, the item belongs to the
+  // queue, and may already be deleted when the call returns. After a failure it still belongs to
+  // the caller. Gives KRO_YN_EXT_ERROR_NOT_STARTED if the queue takes no items, and
+  // KRO_YN_EXT_ERROR_ID_IN_USE if the id is taken.
   int32_t Enqueue(int32_t id, WorkItem* item);
-  // KRO_YN_EXT_ERROR_ID_NOT_FOUND for an item whose Finish has begun, too.
+  // Cancels the item with that id. Gives KRO_YN_EXT_ERROR_ID_NOT_FOUND if there is none, or if its
+  // Finish has already begun.
   int32_t Cancel(int32_t id, int32_t error);
+  // Cancels every item, and always returns 0.
   int32_t CancelAll(int32_t error);
 
-  // Null if there is none. The worker may delete the item at any moment, unless the caller knows
-  // better.
+  // Returns the item with that id, or null if there is none. The worker may delete the item at any
+  // moment, so the caller has to know that it can't end yet.
   WorkItem* GetItemById(int32_t id);
 
  private:
@@ -100,7 +114,7 @@ class WorkQueue : public Object {
     WorkQueue& queue_;
   };
 
-  // Linked through the items, so that queueing needs no memory.
+  // A list that links the items themselves, so that queueing needs no memory.
   struct Chain {
     void Append(WorkItem* item);
     WorkItem* Take(WorkItem** place);

@@ -1,8 +1,10 @@
-// One-shot timers. A context has one thread, on which its handlers run one at a time, by deadline,
-// under no lock; of equal deadlines the last armed comes first. Delays are microseconds.
+// Callouts: timers that fire once. Each belongs to a context, which has one thread of its own. On
+// that thread the handlers run one at a time, in the order of their deadlines, and without a lock.
+// If two deadlines are equal, the timer that was started last fires first. Delays are in
+// microseconds.
 //
-// Timers are started and stopped from any thread, also from handlers. A context's start and end are
-// its owner's, and not for its handlers.
+// Any thread may start and stop a timer, also a handler. Only the owner starts and ends a context,
+// and never from a handler.
 #pragma once
 
 #include <atomic>
@@ -16,14 +18,16 @@
 
 using KroYnCalloutHandler = void (*)(void* argument);
 
-// The caller's, and in place for as long as it is armed.
+// A timer. The caller provides the record, and leaves it where it is as long as the timer is armed,
+// which means started and not yet fired.
 struct KroYnCalloutEntry {
   KroYnCalloutEntry* next;
   KroYnCalloutHandler handler;
-  platform::Deadline deadline;  // in whole microseconds
+  platform::Deadline deadline;  // rounded up to a whole microsecond
   void* argument;
 };
 
+// A context: its thread and the timers that are armed.
 struct KroYnCalloutCtx {
   base::Mutex mutex;
   platform::Condition changed;
@@ -31,20 +35,25 @@ struct KroYnCalloutCtx {
   bool open GUARDED_BY(mutex) = false;
   KroYnThread thread GUARDED_BY(mutex){};
   frame::DeadlineList<KroYnCalloutEntry, frame::Ties::kLastArmedFirst> armed GUARDED_BY(mutex);
-  const KroYnCalloutEntry* running GUARDED_BY(mutex) = nullptr;  // compared, never followed
+  const KroYnCalloutEntry* running GUARDED_BY(mutex) = nullptr;  // may be gone: only compared
 };
 
+// Starts the context's thread.
 int32_t kroYnCalloutInitCtx(KroYnCalloutCtx* context, const char* name, uint32_t stack_size,
                             int32_t priority, uint64_t affinity);
-// Waits for a running handler. Entries that are still armed never fire.
+// Ends the context's thread, and waits for a handler that is running. Timers that are still armed
+// never fire.
 void kroYnCalloutTermCtx(KroYnCalloutCtx* context);
-// KRO_YN_ARCH_ERROR_CALLOUT_ALREADY_STARTED for an armed entry, which stays as it is.
+// Starts a timer, which calls `handler(argument)` after the delay. If the timer is already armed,
+// it gives KRO_YN_ARCH_ERROR_CALLOUT_ALREADY_STARTED and changes nothing.
 int32_t kroYnCalloutStartOnCtx(KroYnCalloutCtx* context, KroYnCalloutEntry* entry,
                                uint32_t delay_us, KroYnCalloutHandler handler, void* argument);
-// Does not wait for a running handler. `removed`, which may be null, says whether it was armed.
+// Stops a timer. It doesn't wait for a handler that is already running. `removed`, which may be
+// null, tells whether the timer was armed.
 int32_t kroYnCalloutStopOnCtx(KroYnCalloutCtx* context, KroYnCalloutEntry* entry, int32_t* removed);
 
-// The same on the default context.
+// ---- Timers on the default context, which is otherwise like any other
+
 int32_t kroYnCalloutInit(uint32_t stack_size, int32_t priority);
 void kroYnCalloutTerm();
 int32_t kroYnCalloutStart(KroYnCalloutEntry* entry, uint32_t delay_us, KroYnCalloutHandler handler,
@@ -53,7 +62,8 @@ int32_t kroYnCalloutStop(KroYnCalloutEntry* entry, int32_t* removed);
 
 namespace kro::yn {
 
-// Outlives its callouts, though Destroy may come before their end.
+// A context as an object. It has to outlive its callouts, but Destroy may be called before they are
+// gone.
 class CalloutContext : public Object {
  public:
   using Param = Thread::Param;
@@ -70,11 +80,12 @@ class CalloutContext : public Object {
   KroYnCalloutCtx context_;
 };
 
+// A timer as an object.
 class Callout : public Object {
  public:
   class Handler {
    public:
-    // May start, stop or destroy its own callout.
+    // Is called when the timer fires. It may start, stop or destroy its own callout.
     virtual void onCallout() = 0;
 
    protected:
@@ -82,19 +93,20 @@ class Callout : public Object {
   };
 
   explicit Callout(CalloutContext* context) : context_(context->context_) {}
-  // Stops it.
+  // Stops the timer, and waits as Stop does.
   ~Callout() override;
 
-  // Stops first, and so may wait as Stop does.
+  // Starts the timer. If it is already started, it is stopped first, and the call may have to wait
+  // as Stop does.
   int32_t Start(uint32_t delay_us, Handler* handler);
-  // Afterwards the handler does not run, and will not, even if it has just started the callout
-  // again. So this waits for one that is running, unless that is the caller: hold no lock that the
-  // handler takes.
+  // Stops the timer. When the call returns, the handler isn't running and won't run, even if it has
+  // just started the timer again. So the call waits for a running handler, unless the handler
+  // itself makes it. The caller must not hold a lock that the handler takes.
   void Stop();
 
-  // From Start to Stop, also when it has fired.
+  // Returns true from Start to Stop, even if the timer has already fired.
   bool IsStarted() const { return handler_ != nullptr; }
-  // From the moment it fires until the next Start.
+  // Returns true from the moment when the timer fires until the next Start.
   bool IsTimedout() const { return fired_; }
 
  private:

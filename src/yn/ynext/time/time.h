@@ -1,4 +1,4 @@
-// Points in time, and the monotonic clock.
+// Points in time, and a clock that nobody sets.
 #pragma once
 
 #include <compare>
@@ -6,20 +6,26 @@
 
 #include "system/rtc/rtc.h"
 
+// Gives the microseconds of the monotonic clock, and returns 0.
 int32_t kroYnGetSystemClockUsec(uint64_t* microseconds);
 
 namespace kro::yn {
 
-// A tick of system/rtc/rtc.h; 0 is no time. Arithmetic is modulo 2^64.
+// A point in time, as a tick of system/rtc/rtc.h. 0 means "no time". Arithmetic wraps around at
+// 2^64.
 struct Time {
-  // The clock that the user sets, and the one that the online service goes by. A failure leaves 0.
+  // Reads the clock that the user sets. After a failure `time` is 0.
   static int32_t GetUserClock(Time* time);
+  // Reads the clock that the online service goes by. After a failure `time` is 0.
   static int32_t GetNetworkClock(Time* time);
 
-  // KRO_YN_ARCH_ERROR_INVALID_ARGUMENT for no time.
+  // Gives the seconds since 1970, or KRO_YN_ARCH_ERROR_INVALID_ARGUMENT for "no time".
   int32_t ConvertToPosixTime(int64_t* seconds) const;
 
-  // All of these change this time, the operators too.
+  // ---- Arithmetic
+  //
+  // Every function changes the object and returns it. That goes for the operators "+" too.
+
   Time& AddMicroSeconds(int64_t count) { return Add(count, 1); }
   Time& AddSeconds(int64_t count) { return Add(count, 1'000'000); }
   Time& AddMinutes(int64_t count) { return Add(count, 60'000'000); }
@@ -44,7 +50,8 @@ struct Time {
 
 }  // namespace kro::yn
 
-// `size` is at least 128.
+// Writes a time as RFC 3339 has it, such as "2014-04-05T14:30:00.00Z". `offset` is that of the time
+// zone in minutes. `size` has to be 128 or more.
 int32_t kroYnRtcFormatRFC3339(char* text, uint32_t size, const KroRtcTick* tick, int32_t offset);
 inline constexpr auto kroYnRtcParseRFC3339 = kroRtcParseRFC3339;
 int32_t kroYnRtcConvertToPosixTime(const kro::yn::Time* time, int64_t* seconds);

@@ -1,4 +1,5 @@
-// The inner loop of the parsers and the writer: finding the next byte that means something.
+// The search for the next byte that means something, such as the quote that ends a string. The
+// parsers and the JSON writer spend most of their time here.
 #pragma once
 
 #include <bit>
@@ -8,8 +9,9 @@
 
 namespace kro::yn {
 
-// How many bytes of `text` come before the first for which `stops` holds. It is asked about one
-// uint8_t, and about sixteen at once: so it is made of comparisons and "|".
+// Returns how many bytes of `text` come before the first byte for which `stops(byte)` is true. To
+// be fast, it also calls `stops` with sixteen bytes at once, so `stops` may be made only of
+// comparisons and "|".
 inline size_t LengthBefore(std::string_view text, auto stops) {
   static_assert(std::endian::native == std::endian::little);
   using Sixteen = uint8_t __attribute__((vector_size(16)));
@@ -27,7 +29,7 @@ inline size_t LengthBefore(std::string_view text, auto stops) {
   return length;
 }
 
-// Takes those bytes off `text`.
+// Removes from the beginning of `text` the bytes that LengthBefore counts, and returns them.
 inline std::string_view TakeBefore(std::string_view* text, auto stops) {
   const std::string_view taken(text->data(), LengthBefore(*text, stops));
   text->remove_prefix(taken.size());

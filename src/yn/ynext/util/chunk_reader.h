@@ -1,5 +1,5 @@
-// What the JSON and the XML parser have in common: they take their text in chunks, and see the same
-// text wherever it was split.
+// The part that the JSON parser and the XML parser share. They take their text in chunks, and
+// report the same wherever the text was split.
 #pragma once
 
 #include <cstdint>
@@ -10,18 +10,19 @@
 
 namespace kro::yn {
 
-// The beginning of an escape that a chunk ended in. It lies in the caller's record, at first as
-// zeros.
+// The beginning of an escape at which a chunk has ended. It is kept for the next chunk, in the
+// caller's record. At first it is all zeros.
 struct ChunkCarry {
-  char bytes[12];  // the longest escape
+  char bytes[12];  // enough for the longest escape
   uint32_t length;
 };
 
-// The base of a parser for the time of one chunk.
+// The base class of a parser object, which lives as long as the work on one chunk.
 class ChunkReader {
  public:
-  // Calls `step()` until `chunk` is used up, or a step has failed. What is carried grows a byte at
-  // a time, and whatever its escape turns out not to use is read as any other text.
+  // Calls `step()`, which reads from `text_`, until the chunk is used up or a step has failed. If
+  // the last chunk ended inside an escape, the new chunk first completes it, byte by byte. Bytes
+  // that turn out not to belong to the escape are read as ordinary text.
   int32_t Feed(ChunkCarry& carry, const char* chunk, int32_t length, auto step) {
     for (int32_t fed = 0; fed < length;) {
       if (carry.length == 0) {
@@ -41,13 +42,15 @@ class ChunkReader {
   }
 
  protected:
+  // Removes the next byte from the text and returns it.
   char Take() {
     const char byte = text_.front();
     text_.remove_prefix(1);
     return byte;
   }
 
-  // One that is not all there gives no bytes, and is left to be carried.
+  // Removes the next escape from the text and returns it decoded. If the escape isn't complete, the
+  // result is empty, and the escape is kept for the next chunk.
   Character TakeEscape(Character (*decode)(std::string_view)) {
     const Character escape = decode(text_);
     starved_ = escape.status == Character::kIncomplete;
@@ -55,7 +58,7 @@ class ChunkReader {
     return escape;
   }
 
-  std::string_view text_;  // what is left
+  std::string_view text_;  // the part of the chunk that is still to be read
   int32_t result_ = 0;     // a negative one ends the parse
 
  private:

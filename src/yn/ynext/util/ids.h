@@ -1,6 +1,7 @@
-// The records that name a user and a title. Null pointers are refused: with
-// KRO_YN_UTIL_ERROR_INVALID_ARGUMENT by the calls that begin with kroYnUtil, else with
-// KRO_YN_ERROR_INVALID_ARGUMENT.
+// The records that identify a user and a title, and functions on them.
+//
+// A null pointer is refused: with KRO_YN_UTIL_ERROR_INVALID_ARGUMENT by functions that begin with
+// kroYnUtil, and with KRO_YN_ERROR_INVALID_ARGUMENT by all others.
 #pragma once
 
 #include <cstdint>
@@ -9,23 +10,25 @@
 
 constexpr uint32_t KRO_YN_ONLINE_ID_MAX_LENGTH = 16;
 
+// The name that a user has chosen.
 struct KroYnOnlineId {
-  char data[KRO_YN_ONLINE_ID_MAX_LENGTH];  // ends at a NUL, or is full
+  char data[KRO_YN_ONLINE_ID_MAX_LENGTH];  // ends with a NUL unless it is full
   char term;
   char reserved[3];
 };
 static_assert(sizeof(KroYnOnlineId) == 20);
 
+// A user's whole address in the online service.
 struct KroYnId {
   KroYnOnlineId handle;
-  char domain[4];    // the two labels that the domain of the user's JID begins with
+  char domain[4];    // the first two labels of the JID's domain (jid.h), two characters each
   char platform[4];  // padded with NULs; may be empty
-  uint8_t valid;     // 1; else calls give KRO_YN_UTIL_ERROR_INVALID_YN_ID
+  uint8_t valid;     // 1, or calls give KRO_YN_UTIL_ERROR_INVALID_YN_ID
   uint8_t reserved[7];
 };
 static_assert(sizeof(KroYnId) == 36);
 
-// As a text: the nine characters, "_", and the number in two digits.
+// Identifies a title. As text it is the nine characters of `data`, "_", and `num` in two digits.
 struct KroYnCommunicationId {
   char data[9];
   char term;
@@ -33,10 +36,13 @@ struct KroYnCommunicationId {
   uint8_t reserved;
 };
 
-// 0 or KRO_YN_UTIL_ERROR_NOT_MATCH. Case counts; an empty platform matches any.
+// Returns 0 if the ids are equal, and else KRO_YN_UTIL_ERROR_NOT_MATCH. Upper and lower case count.
 int32_t kroYnCmpOnlineId(const KroYnOnlineId* a, const KroYnOnlineId* b);
+// Returns 0 if the ids are equal, and else KRO_YN_UTIL_ERROR_NOT_MATCH. Upper and lower case count.
+// An empty platform equals any other.
 int32_t kroYnCmpYnId(const KroYnId* a, const KroYnId* b);
-// -1, 0 or 1 in `order`. An empty platform counts as "kx9".
+// Sets `order` to -1 if `a` comes before `b`, to 0 if they are equal, and else to 1. An empty
+// platform counts as "kx9".
 int32_t kroYnCmpYnIdInOrder(const KroYnId* a, const KroYnId* b, int32_t* order);
 
 enum KroYnPlatformType : int32_t {
@@ -45,13 +51,17 @@ enum KroYnPlatformType : int32_t {
   KRO_YN_PLATFORM_TYPE_ZW2,
   KRO_YN_PLATFORM_TYPE_KX9,
 };
-// KRO_YN_ERROR_UNKNOWN_PLATFORM_TYPE for any other.
+// Returns the platform of the id, or KRO_YN_ERROR_UNKNOWN_PLATFORM_TYPE if it is none of the above.
 int32_t kroYnGetPlatformType(const KroYnId* id);
+// Sets the platform. Gives KRO_YN_ERROR_UNKNOWN_PLATFORM_TYPE unless `type` is one of the above.
 int32_t kroYnSetPlatformType(KroYnId* id, int32_t type);
-// Gives the id this platform if it has none, or if `reset` is not 0.
+// Sets the platform to "kx9" if the id has none, or in any case if `reset` is not 0.
 int32_t kroYnUtilCanonicalizeYnIdForKx9(KroYnId* id, int32_t reset);
+// Sets the platform to "zw2" if the id has none, or in any case if `reset` is not 0.
 int32_t kroYnUtilCanonicalizeYnIdForZw2(KroYnId* id, int32_t reset);
 
-// KRO_YN_UTIL_ERROR_INVALID_TITLE_ID for a text of another form, and for a number above 99.
+// Reads a title's id from text. Gives KRO_YN_UTIL_ERROR_INVALID_TITLE_ID if the text has another
+// form.
 int32_t kroYnUtilParseTitleId(KroYnCommunicationId* id, const char* text);
+// Writes a title's id as text. Gives KRO_YN_UTIL_ERROR_INVALID_TITLE_ID if `num` is above 99.
 int32_t kroYnUtilBuildTitleId(const KroYnCommunicationId* id, char* text, uint32_t size);

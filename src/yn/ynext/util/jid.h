@@ -1,28 +1,37 @@
-// The online service's addresses: [user@]domain[/resource]. That of a user on a console is
+// JIDs, the addresses of the online service: [user@]domain[/resource]. The JID of a user on a
+// console is
 //
 //   online id @ label . label . environment . service domain / platform
 //
-// where the service domain is "service_domain" of device.conf. `needed` counts the NULs, and may be
-// null when there is a buffer; a null buffer only measures; one that is too small gives
-// KRO_YN_UTIL_ERROR_INSUFFICIENT.
+// where the service domain is "service_domain" of device.conf.
+//
+// The functions with a `buffer` store in `needed` how much room the texts take with their NULs.
+// `needed` may be null if there is a buffer. If `buffer` is null, they only measure. If it is too
+// small, they give KRO_YN_UTIL_ERROR_INSUFFICIENT.
 #pragma once
 
 #include <cstdint>
 
 #include "yn/ynext/util/ids.h"
 
-// The texts lie in the buffer that the caller gave with the record. Absent ones are empty.
+// The parts of a JID. The texts lie in the buffer that the caller gave together with the record. A
+// part that is missing is an empty text.
 struct KroYnJid {
   const char* user;
   const char* domain;
   const char* resource;
 };
 
+// Cuts a JID into its parts.
 int32_t kroYnUtilParseJid(KroYnJid* jid, const char* text, char* buffer, uint32_t size,
                           uint32_t* needed);
+// Writes a JID as text.
 int32_t kroYnUtilSerializeJid(const KroYnJid* jid, char* buffer, uint32_t size, uint32_t* needed);
 
-// KRO_YN_UTIL_ERROR_INVALID_JID for another than a console's, and without a service domain.
+// Makes a user's id of a JID. Gives KRO_YN_UTIL_ERROR_INVALID_JID if it isn't the JID of a user on
+// a console, or if device.conf names no service domain.
 int32_t kroYnUtilJidToYnId(KroYnId* id, const KroYnJid* jid);
+// Makes a JID of a user's id, in the console's environment. Gives KRO_YN_UTIL_ERROR_INVALID_JID if
+// device.conf names no service domain.
 int32_t kroYnUtilYnIdToJid(KroYnJid* jid, const KroYnId* id, char* buffer, uint32_t size,
                            uint32_t* needed);

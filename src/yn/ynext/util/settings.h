@@ -1,5 +1,5 @@
-// What the online clients ask about the console. Failures are the registry's;
-// KRO_YN_ERROR_INVALID_ARGUMENT for a null pointer.
+// What the online clients ask about the console. A failure has the code of system/regmgr/, and a
+// null pointer gives KRO_YN_ERROR_INVALID_ARGUMENT.
 #pragma once
 
 #include <cstdint>
@@ -8,18 +8,22 @@
 
 constexpr uint32_t KRO_YN_ENV_NAME_SIZE = 17;
 
-// The name of the service's environment, always with its NUL.
+// Gives the name of the service environment that this console uses, such as "yn". It always ends
+// with a NUL.
 int32_t kroYnUtilGetEnv(char name[KRO_YN_ENV_NAME_SIZE]);
 int32_t kroYnUtilGetSystemLanguage(int32_t* language);
 
-// 1 or 0.
+// Returns 1 if the setting for debugging the online clients is on, and else 0.
 int32_t kroYnUtilGetYnDebug();
+// Returns 1 if the setting for test patches is on, and else 0.
 int32_t kroYnUtilGetYnTestPatch();
 
-// Always off on the coprocessor.
+// Gives 0: this setting is always off on the coprocessor.
 int32_t kroYnUtilGetDbgCommerce(int32_t* value);
+// Returns 0: this setting is always off on the coprocessor.
 int32_t kroYnUtilGetDateSetAuto();
 
-// Of the system software, as "1.61"; and the one that the ticket server is told.
+// Gives the version of the system software, such as "1.61".
 int32_t kroYnGetSdkVersion(char text[8]);
+// Gives the version that the ticket server is told. It is always "00.82".
 int32_t kroYnGetNavSdkVersion(char text[8]);
