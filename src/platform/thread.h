@@ -1,6 +1,7 @@
 // The coprocessor's thread library, as far as it differs from Linux's. Code calls everything else
 // in pthread.h directly. Services don't need this header: they wait with wait.h and start threads
-// with named_thread.h. It is there for the system's own thread calls (system/kernel/threads.h).
+// with named_thread.h. The system's own thread and mutex calls are built on it, for example those
+// of system/kernel/threads.h.
 //
 // Results are 0 or a positive error number (errors.h). Time-outs run in real time, whether somebody
 // sets the time of day or a test lets time pass.

@@ -1,15 +1,18 @@
-// Requests to the drivers of the Wi-Fi and Ethernet devices, by their control codes.
+// Requests to the drivers of the Wi-Fi and Ethernet devices.
 //
-// Ethernet devices are real, without access to their registers. Wi-Fi is simulated: the networks in
-// range stand in the device's file "access_points", one a line, "#" begins a comment:
+// The Ethernet driver tells the real state of the link, and knows no other request. The Wi-Fi
+// driver is simulated. The networks in range are the lines of the device's file "access_points";
+// "#" begins a comment:
 //
 //   address  channel  signal  security  key  name
 //   02:00:5e:00:00:01  1  -48  wpa2  "sample home network"  Home
 //
-// Security is none, wep, wpa, wpa-aes, wpa2-tkip or wpa2; a network without security has no key.
-// The name is the rest of the line. The file is read for each scan and join, so networks may come
-// and go. They are in reach while the interface has a link, and a join looks for a listed network
-// for up to two seconds. What an interface sends and receives is real, joined or not.
+// Security is none, wep, wpa, wpa-aes, wpa2-tkip or wpa2. A network without security has no key.
+// The name is the rest of the line.
+//
+// The file is read for each scan and each join, so networks may come and go. They can be reached
+// while the Wi-Fi interface has a link; a join waits up to two seconds for that. The traffic is
+// real: the interface sends and receives whether it has joined a network or not.
 #pragma once
 
 #include <cstdint>
@@ -30,21 +33,24 @@ enum DeviceCode : uint32_t {
   kEthernetSetLinkMode = 0x60200001,  // accepted; the link chooses its mode itself
 };
 
-// Failures of the Wi-Fi driver, which come back as they are.
+// The Wi-Fi driver's own failures. ControlDevice returns them unchanged.
 enum WifiError : uint32_t {
   kNetworkNotFound = 0x80411601,
   kWrongKey = 0x80411603,
   kChannelNotAllowed = 0x80411641,
 };
 
-// `buffer` is the request as the driver takes it, and takes its answer. Wi-Fi buffers begin with
-// two 32-bit words: the bytes handed in and the bytes that may be written back. Answers lie where
-// the drivers write them: a scan puts the number of its records into the third word and the records
-// behind it; a join puts its one record behind the two words; a signal request fills in a byte for
-// the quality in percent at 8 and the strength in dBm as a 32-bit word at 12.
+// Makes a request to the driver of an interface. `code` is a DeviceCode. `buffer` holds the request
+// in the driver's own form, and then the driver's answer. wifi_records.h has the records of which
+// the Wi-Fi buffers consist. Each begins with two 32-bit words: the size of the request, and how
+// many bytes the driver may write back. Where the answer lies depends on the request:
 //
-// 0, minus an error number, or a WifiError. -kNotSupported for all codes that aren't listed above;
-// -kNotConfigured if there is no such interface.
+//   kWifiScan        the third word is the number of networks, whose records follow it
+//   kWifiJoin        the record of the network begins at the third word
+//   kWifiGetSignal   byte 8 is the quality in percent, the word at 12 the strength in dBm
+//
+// Returns 0, a negative error number or a WifiError: -kNotConfigured if there is no such interface,
+// -kNotSupported for a code that isn't listed above.
 int32_t ControlDevice(const char* interface_name, uint32_t code, std::span<uint8_t> buffer);
 
 }  // namespace platform

@@ -1,6 +1,9 @@
-// Event sets: waiting for many sockets at once; and resolver ids, which wait in such a set for the
-// answer to a query. CloseSocket closes both, AbortSocket and GetSocketInfo (socket.h) know them.
-// All calls are safe from any thread.
+// Event sets, with which a thread waits for many sockets at once, and resolver ids. A resolver id
+// stands for a DNS query. It is a member of an event set, which reports when the server has
+// answered or the time is over.
+//
+// CloseSocket (socket.h) closes event sets and resolver ids, too. Any thread may call the functions
+// of this header.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +16,7 @@ namespace platform {
 enum EventBit : uint32_t {
   kReadable = 0x1,
   kWritable = 0x2,
-  kAbortEvent = 0x10,         // the socket or resolver id was aborted; comes alone
+  kAbortEvent = 0x10,         // the socket or resolver id was aborted; no other bit is set
   kResolverEvent = 0x10000,   // the query's socket has an answer, or its connection now stands
   kResolverTimeout = 0x20000  // the query's time is over; comes with kResolverEvent
 };
@@ -21,41 +24,54 @@ enum EventBit : uint32_t {
 struct Event {
   int32_t id;
   uint32_t events;
-  uint32_t data;  // the caller's, from the call that added the id
+  uint32_t data;  // what the caller gave when it added the id
 };
 
-// Closing a set ends the waits in it, with -kAborted if it was aborted before, and returns when the
-// last has left.
+// Makes an event set and returns its id. When CloseSocket closes the set, waits in it end with
+// -kBadDescriptor (or with -kAborted if the set was aborted just before), and CloseSocket returns
+// after the last of them.
 int32_t OpenEventSet(const char* name);
 
-// Of `events` only kReadable and kWritable count: the directions to wait for. A failed or closed
-// connection is reported in each of them. With neither, the id doesn't become a member. A resolver
-// id reports its own two events if it was added with any direction.
-//
-// Add: -kExists for a member. Change: adds what isn't a member; -kInvalid for what is no open id.
-// Remove: -kBadDescriptor for what isn't a member. A closed socket leaves its sets by itself.
+// Makes a socket or resolver id a member of the set. `events` says what to wait for: kReadable,
+// kWritable or both; other bits don't count. A failed or closed connection is reported with the
+// bits that were asked for. A resolver id reports kResolverEvent and kResolverTimeout, whichever
+// bits were asked for. With neither bit the call succeeds, but adds nothing. Returns -kExists if
+// the id is a member already.
 int32_t AddToEventSet(int32_t set, int32_t id, uint32_t events, uint32_t data);
+// Replaces what a member waits for, and its data. Adds the id if it isn't a member. Without
+// kReadable and kWritable in `events` the id leaves the set. Returns -kInvalid if there is no such
+// set or id.
 int32_t ChangeInEventSet(int32_t set, int32_t id, uint32_t events, uint32_t data);
+// Takes a member out of the set. A socket that is closed leaves its sets without this call. Returns
+// -kBadDescriptor if the id isn't a member.
 int32_t RemoveFromEventSet(int32_t set, int32_t id);
 
-// Returns how many events it has written: at most one for each id, none when the time is over.
-// What stays true is reported again by the next wait. A negative time-out is no limit; -kTimedOut
-// is for the thread's own limit (wait_limit.h). Waits may last up to a millisecond longer than
-// asked for.
+// Waits until members have something to report, and returns how many events it has written: one for
+// each such member, or 0 if the time is over. What is still true is reported again by the next
+// wait. A negative time-out means that there is none. The wait may last up to a millisecond too
+// long. Returns -kTimedOut if the thread's WaitLimit (wait_limit.h) has passed.
 int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_microseconds);
 
-// Ends one wait with -kAborted, whatever is ready: the current one, or else the next.
+// Ends one wait in the set with -kAborted, even if members are ready: the wait that is under way,
+// or else the next one.
 int32_t AbortEventSet(int32_t set);
-// No set reports an abort of this id that it has not reported yet.
+// Takes back the kAbortEvent of a socket or resolver id in all sets that haven't reported it yet.
+// The resolver calls this when the aborted query has noticed the abort by itself.
 void WithdrawAbortEvent(int32_t id);
 
-// A resolver id. Of the name 31 characters count.
+// Makes a resolver id. GetSocketInfo shows the first 31 characters of its name.
 int32_t OpenResolverId(const char* name);
 
-// From now on the id reports kResolverEvent while `query_socket` is readable, once when its
-// connection stands or has failed, and once, together with kResolverTimeout, when the time is over:
-// at once for 0, never if it is negative. Replaces the query before; closing the query's socket
-// ends it, but not its time. With -1 for the socket there is only the time.
+// Tells a resolver id which socket carries its query, and how long to wait for the answer. From
+// then on the id reports kResolverEvent
+//
+// - while the socket is readable,
+// - once when the socket's connection stands or has failed,
+// - once, together with kResolverTimeout, when the time is over. A time-out of 0 is over at once, a
+//   negative one never.
+//
+// This replaces the query before. When the socket is closed, only the time-out remains. With -1 for
+// the socket there is only a time-out from the beginning.
 int32_t WatchQuery(int32_t resolver, int32_t query_socket, int64_t timeout_microseconds);
 
 }  // namespace platform

@@ -12,11 +12,12 @@ struct ListedAddress {
   InterfaceAddress address;
 };
 
-// In the order of the interfaces, and of each one's addresses the oldest first.
+// Fills `addresses`, interface by interface. The oldest address of an interface comes first.
 int32_t ListAddresses(std::vector<ListedAddress>* addresses);
 
-// Netmasks in network order, and their lengths.
+// Returns the netmask, in network order, that begins with so many set bits.
 uint32_t NetmaskOf(uint32_t prefix_length);
+// Returns how many bits are set in a netmask.
 uint8_t PrefixLength(uint32_t netmask);
 
 }  // namespace platform

@@ -1,4 +1,8 @@
-// What happens to the network interfaces: brought up or down, plugged in or out, appeared or gone.
+// Tells what happens to the network interfaces: they are brought up or down, their cables are
+// plugged in or out, they appear or disappear.
+//
+// Whoever wants to know has an InterfaceEvents object for each interface. A thread of the platform
+// watches the host and puts the events into these objects.
 #pragma once
 
 #include <chrono>
@@ -11,24 +15,25 @@
 
 namespace platform {
 
-// Events of one interface.
+// The events of a single interface.
 enum InterfaceEvent : uint64_t {
-  kInterfaceUp = 0x20000000,  // by SetInterfaceUp (network_interface.h), also if it was up before
-  kInterfaceDown = 0x40000000,
-  kInterfaceError = 0x04000000,  // with an error code; nothing here posts it by itself
+  kInterfaceUp = 0x20000000,     // SetInterfaceUp (network_interface.h) has brought it up
+  kInterfaceDown = 0x40000000,   // SetInterfaceUp has brought it down
+  kInterfaceError = 0x04000000,  // its driver has failed, with an error code; only tests post this
   kEthernetLinkEvent = 0x1,      // the link came or went: ask for the link mode
   kStationLinkLost = 0x2,        // Wi-Fi: the joined access point is out of reach
   kAccessPointFailed = 0x100,    // Wi-Fi: the console's own access point broke down
 };
-// Events of kAllInterfaces, which gets no others.
+// The events that a receiver gets if it watches kAllInterfaces. It gets no others.
 enum InterfaceSetEvent : uint64_t { kInterfaceAppeared = 0x1, kInterfaceGone = 0x2 };
+// Stands for an interface's index in Watch.
 constexpr int32_t kAllInterfaces = -1;
 
-// Collects the events of one interface for one receiver. Receivers don't take events from each
-// other. One thread at a time uses it; events come from any.
+// Collects the events of one interface for one receiver. Every receiver gets all of them, even if
+// several watch the same interface. Only one thread at a time may use this object.
 //
-// A link event tells of a change since the last one that this receiver got, or since Watch: the
-// link counts as present while the interface is up and its cable or access point answers.
+// An interface has a link while it is up and its cable or access point answers. A receiver gets a
+// link event when that has changed since its last link event, or since Watch.
 class InterfaceEvents {
  public:
   InterfaceEvents() = default;
@@ -36,26 +41,30 @@ class InterfaceEvents {
   InterfaceEvents(const InterfaceEvents&) = delete;
   InterfaceEvents& operator=(const InterfaceEvents&) = delete;
 
-  // Begins with the interface of this index (GetInterfaceIndex), or kAllInterfaces. If it watched
-  // another one before, what is pending stays.
+  // Begins to collect the events of an interface, or of kAllInterfaces. GetInterfaceIndex
+  // (network_interface.h) tells the index. If this object has watched another interface before, the
+  // events that it hasn't taken yet stay.
   int32_t Watch(int32_t interface_index);
-  // Forgets what is pending.
+  // Ends the collecting and forgets the events that haven't been taken.
   void Stop();
   bool watching() const { return static_cast<bool>(wake_); }
 
-  // Takes all pending events; 0 when there are none. `error` gets the code of the last
-  // kInterfaceError, or 0.
+  // Returns the events that have come since the last call, or 0 if there are none. Sets `*error` to
+  // the code of the last kInterfaceError, or to 0.
   uint64_t Take(int32_t* error);
-  // Hands back events that are to stay pending, beside those that have come since.
+  // Gives events back that the caller has taken but doesn't want to handle yet. The next Take
+  // returns them again, together with those that have come since.
   void PutBack(uint64_t events);
 
-  // For `poll`: readable while events are pending. Only while watching().
+  // Returns a descriptor for `poll` that is readable while there are events to take. May be called
+  // only while watching().
   int descriptor() const { return wake_.get(); }
 
  private:
   friend class InterfaceMonitor;
 
-  // Readable while `pending_` isn't 0. The other members are the monitor's, under its lock.
+  // Readable while `pending_` isn't 0. All members below it belong to the InterfaceMonitor, whose
+  // lock guards them.
   base::Descriptor wake_;
   int32_t interface_index_ = 0;
   uint64_t pending_ = 0;
@@ -63,13 +72,15 @@ class InterfaceEvents {
   bool link_ = false;
 };
 
-// Returns when one of the receivers, which are all watching, has events, or when the time is over.
+// Waits until one of the receivers has events or the time is over. All of them must be watching().
+// The time-out runs in real time.
 void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
                           std::chrono::microseconds timeout);
 
-// While this object lives, `tell` is called whenever any receiver gets new events, so that whoever
-// looks after a receiver can sleep until then. It is not called for events that are put back.
-// `tell` runs on any thread, under the lock of all interface events, so it only pokes somebody.
+// While this object lives, `tell` is called whenever any receiver gets new events, but not when
+// somebody puts events back. So a thread that looks after a receiver can sleep until then. `tell`
+// may run on any thread, under the lock of all interface events: it does no more than wake
+// somebody.
 class InterfaceNews {
  public:
   explicit InterfaceNews(std::function<void()> tell);
@@ -83,11 +94,12 @@ class InterfaceNews {
   const std::function<void()> tell_;
 };
 
-// Gives events to every receiver of the interface. `error` goes with kInterfaceError.
+// Gives events to every receiver of the interface. `error` is the code that goes with
+// kInterfaceError. Only tests call this.
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error = 0);
 
-// Tells every receiver of an Ethernet interface to look at the link, whether it changed or not.
-// -kInvalid for other interfaces.
+// Gives kEthernetLinkEvent to every receiver of an Ethernet interface, although its link may not
+// have changed. Returns -kInvalid if the interface isn't an Ethernet one.
 int32_t PostPlugEvent(int32_t interface_index);
 
 }  // namespace platform

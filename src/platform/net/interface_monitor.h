@@ -1,5 +1,5 @@
-// Watches the host's interfaces and gives their events to the receivers of interface_events.h. Only
-// the files of this folder use it.
+// Watches the host's interfaces and gives their events to the receivers of interface_events.h,
+// whose functions are all made of the ones here. Only the files of this folder use it.
 #pragma once
 
 #include <map>
@@ -23,7 +23,8 @@ class InterfaceMonitor {
   void AddListener(const InterfaceNews* listener) EXCLUDES(lock_);
   void RemoveListener(const InterfaceNews* listener) EXCLUDES(lock_);
 
-  // After SetInterfaceUp. What that did to the link is told at once, not some time later.
+  // SetInterfaceUp calls this when it has brought an interface up or down. So the receivers get the
+  // event, and any change of the link, before SetInterfaceUp returns.
   void OnSwitched(int32_t interface_index, bool up) EXCLUDES(lock_);
   void Post(int32_t interface_index, uint64_t events, int32_t error) EXCLUDES(lock_);
   int32_t PostPlug(int32_t interface_index) EXCLUDES(lock_);
@@ -32,20 +33,21 @@ class InterfaceMonitor {
   int32_t Start() REQUIRES(lock_);
   void Run(int changes);
   bool LockAndUpdate() EXCLUDES(lock_);
-  // Looks at the interfaces and tells what is new. False if they can't be read: then nothing has
-  // changed, and the next call tells.
+  // Reads the state of all interfaces and gives the receivers the events for what has changed.
+  // Returns false if the state can't be read now; the next call then finds those changes, too.
   bool Update() REQUIRES(lock_);
   void PostLocked(int32_t interface_index, uint64_t events, int32_t error) REQUIRES(lock_);
   void Give(InterfaceEvents* receiver, uint64_t events) REQUIRES(lock_);
   static void MakePending(InterfaceEvents* receiver, uint64_t events);
 
   base::Mutex lock_;
-  // Tells the monitor's thread that somebody has changed an interface. Open while that runs.
+  // The socket on which the host tells the monitor's thread that an interface has changed. It is
+  // open as soon as that thread runs.
   base::Descriptor changes_;
   Thread thread_;
   std::vector<InterfaceEvents*> receivers_ GUARDED_BY(lock_);
   std::vector<const InterfaceNews*> listeners_ GUARDED_BY(lock_);
-  std::map<int32_t, InterfaceRecord> interfaces_ GUARDED_BY(lock_);  // as last seen
+  std::map<int32_t, InterfaceRecord> interfaces_ GUARDED_BY(lock_);  // by index, as last read
 };
 
 }  // namespace platform

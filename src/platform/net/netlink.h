@@ -1,4 +1,5 @@
-// Requests to the host's network configuration. Only the files of this folder use them.
+// Requests to the host's kernel about interfaces, addresses and routes, in its netlink protocol.
+// Only the files of this folder use them.
 #pragma once
 
 #include <libmnl/libmnl.h>
@@ -14,24 +15,28 @@ namespace platform {
 
 class NetlinkRequest {
  public:
-  // `header` is the fixed part that the type of request begins with: ifinfomsg, rtmsg and so on.
+  // `header` is the fixed part with which every request of this type begins, for example an
+  // ifinfomsg or an rtmsg.
   template <typename Header>
   NetlinkRequest(uint16_t type, const Header& header) {
     mnl_nlmsg_put_header(buffer_.data())->nlmsg_type = type;
     *static_cast<Header*>(mnl_nlmsg_put_extra_header(message(), sizeof header)) = header;
   }
 
+  // Adds an attribute that is a number.
   void Put(uint16_t attribute, uint32_t value) { mnl_attr_put_u32(message(), attribute, value); }
+  // Adds an attribute that consists of bytes.
   void Put(uint16_t attribute, const void* data, size_t size) {
     mnl_attr_put(message(), attribute, size, data);
   }
 
-  // Makes a change. `flags` are NLM_F_CREATE and the like. -kNotPermitted in a network that isn't
-  // the process's own.
+  // Sends the request as a change. `flags` are NLM_F_CREATE and the like. Returns -kNotPermitted if
+  // the process doesn't own its network (own_network.h).
   int32_t Change(uint16_t flags = 0);
 
-  // Asks for a whole table and calls `entry` with each of its messages. If the table changes
-  // meanwhile, all begins anew with `restart`.
+  // Sends the request as a question for a whole table, and calls `entry` with each message of the
+  // answer. `restart` is called before the first one. If the table changes meanwhile, everything
+  // begins again with another call of `restart`, which forgets the entries so far.
   int32_t Dump(const std::function<void()>& restart,
                const std::function<void(const nlmsghdr&)>& entry);
 
@@ -42,17 +47,17 @@ class NetlinkRequest {
   alignas(nlmsghdr) std::array<char, 512> buffer_ = {};
 };
 
-// The fixed part of a message.
+// Returns the fixed part of a message.
 template <typename Header>
 const Header& NetlinkHeader(const nlmsghdr& message) {
   return *static_cast<const Header*>(mnl_nlmsg_get_payload(&message));
 }
 
-// An attribute behind a fixed part of `header_size` bytes; null if the message has none of this
-// type or it holds less than `size` bytes.
+// Returns the contents of an attribute. `header_size` is the size of the message's fixed part.
+// Returns null if the message has no attribute of this type, or if it holds less than `size` bytes.
 const void* FindAttribute(const nlmsghdr& message, size_t header_size, uint16_t type, size_t size);
 
-// The same for a number, which is 0 if there is none.
+// Returns the number in an attribute, or 0 if the message has no attribute of this type.
 template <typename Header, typename Number = uint32_t>
 Number NumberAttribute(const nlmsghdr& message, uint16_t type) {
   const void* const found = FindAttribute(message, sizeof(Header), type, sizeof(Number));

@@ -1,5 +1,6 @@
-// Small things that the network keeps for the whole system, by the coprocessor's command numbers;
-// each command reads or fills in one record of a fixed size.
+// Settings and numbers that the coprocessor's kernel keeps for its network, such as the DNS
+// servers. Here they are kept in the process. Each command reads or fills in one record of a fixed
+// size.
 #pragma once
 
 #include <cstdint>
@@ -10,33 +11,37 @@
 namespace platform {
 
 enum NetworkCommand : uint32_t {
-  // 16 bytes out: least free memory so far, free memory (int32 each), zeros.
+  // Fills in 16 bytes: the least free memory so far and the free memory now (an int32 each), zeros.
   kGetMemory = 1,
-  // 40 bytes: first and second DNS server (network order), then in reading a word whose bit 0 says
-  // that the servers have changed since the last reading, and zeros.
+  // Fills in 40 bytes: the first and the second DNS server in network order, a word whose bit 0 is
+  // set if they have changed since the last reading, and zeros.
   kGetDnsServers = 2,
+  // Takes 40 bytes, of which the first 8 count: the first and the second DNS server.
   kSetDnsServers = 0x20000002,
-  // 4 bytes out: an unpredictable number.
+  // Fills in 4 bytes: a number that nobody can predict.
   kGetSeed = 20,
-  // 4 bytes, not looked at: PostPlugEvent (interface_events.h) for the interface.
+  // Calls PostPlugEvent (interface_events.h) for the interface. The record doesn't matter.
   kPlugEvent = 0x20000010,
-
-  // Bandwidth control: kept and given back, without effect on the traffic.
-  // 160 bytes: a policy, found by its number (0 to 19) at offset 8 and its process id at 144. One
-  // that was never set has only these two.
+  // Fills in 160 bytes: a bandwidth policy. The record says which one, by its number (0 to 19) at
+  // offset 8 and its process id at 144. A policy that was never set is zeros apart from these two.
   kGetPolicy = 0x10000012,
+  // Takes 160 bytes: a bandwidth policy. It is kept, but slows nothing down.
   kSetPolicy = 0x20000012,
-  // 32 bytes: for all interfaces; for the given one.
+  // Fills in 32 bytes: the bandwidth of all interfaces, as it was set.
   kGetDefaultBandwidth = 0x10000025,
+  // Takes 32 bytes: a bandwidth for all interfaces. It is kept, but slows nothing down.
   kSetDefaultBandwidth = 0x20000025,
+  // Fills in 32 bytes: the bandwidth of the given interface, as it was set.
   kGetInterfaceBandwidth = 0x10000027,
+  // Takes 32 bytes: a bandwidth for the given interface. It is kept, but slows nothing down.
   kSetInterfaceBandwidth = 0x20000027,
-  // 136 bytes out: the ids of up to 32 processes, the marked one, their number. This process alone.
+  // Fills in 136 bytes: room for 32 process ids, the id of a marked one, and how many there are.
+  // This process is the only one.
   kGetProcesses = 0x10000026,
 };
 
-// `interface_index` is -1 for commands that concern no interface. -kInvalid for a record of another
-// size, -kNotSupported for another command.
+// Carries out a NetworkCommand. `interface_index` is -1 for commands that concern no interface.
+// Returns -kInvalid if `record` has the wrong size, and -kNotSupported for any other command.
 int32_t NetworkControl(int32_t interface_index, uint32_t command, std::span<uint8_t> record);
 
 }  // namespace platform

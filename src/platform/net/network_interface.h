@@ -1,11 +1,10 @@
-// Network interfaces: their state, addresses and counters.
+// Network interfaces: their state, addresses and counters. They are those of the host, with the
+// same names; only the loopback interface is called "lo0". Addresses are IPv4 in network order.
 //
-// The loopback interface is called "lo0", all others as on the host. Addresses are IPv4 in network
-// order.
-//
-// Changes need a network that is the process's own, so that the host never loses its addresses:
-// device.conf names it in the setting "own_network", as lab/network writes it. In any other network
-// every call that changes something, here and in the other network headers, gives -kNotPermitted.
+// The process changes a network only if the network belongs to it, so that it never takes the
+// host's addresses away. The setting "own_network" in device.conf names that network; lab/network
+// writes the line. In any other network all calls that change something, here and in the other
+// headers of this folder, return -kNotPermitted.
 #pragma once
 
 #include <cstdint>
@@ -50,9 +49,11 @@ enum InterfaceType : int32_t {
   kPhone = 4
 };
 
+// All about one interface. The fields whose names begin with "emulated" belong to a traffic
+// emulation that doesn't exist here. They are always 0, and so are the rates at the end.
 struct InterfaceRecord {
   char name[16];
-  char lower_name[16];  // what a point-to-point link runs over
+  char lower_name[16];  // the interface that a point-to-point link runs over
   int32_t index;
   uint32_t reserved0;
   InterfaceAddress addresses[2];
@@ -64,7 +65,6 @@ struct InterfaceRecord {
   int32_t largest_mtu;
   InterfaceCounters sent;
   InterfaceCounters received;
-  // Traffic emulation, which doesn't exist here: zeros.
   uint64_t reserved2;
   uint64_t emulated_sent0;
   uint64_t reserved3[4];
@@ -77,8 +77,7 @@ struct InterfaceRecord {
   uint32_t link_status;  // Ethernet: bit 0 link present; 67 is 1000BaseT in full duplex
   uint32_t reserved7;
   int32_t up_seconds;  // since this process first saw the interface up
-  // Rates in bits per second: zeros.
-  int32_t send_rate0;
+  int32_t send_rate0;  // bits per second, like the three fields below
   int32_t receive_rate0;
   int32_t send_rate1;
   int32_t receive_rate1;
@@ -86,37 +85,38 @@ struct InterfaceRecord {
 };
 static_assert(sizeof(InterfaceRecord) == 480);
 
-// Whether the interface is up and its cable has another end that is up too.
+// Returns whether the interface is up and its cable has another end that is up too.
 inline bool HasLink(const InterfaceRecord& record) {
   constexpr uint32_t kBoth = kUpFlag | kRunningFlag;
   return (record.flags & kBoth) == kBoth;
 }
 
-// Fills in records in the order of the interface indexes and returns how many; without room for any
-// it returns how many there are.
+// Fills in the records of the interfaces, in the order of their indexes, and returns how many it
+// has filled in. If `records` is empty, it returns how many interfaces there are.
 int32_t ListInterfaces(std::span<InterfaceRecord> records);
 
-// The record of one; -kNotConfigured if there is no such interface.
+// Fills in the record of one interface. Returns -kNotConfigured if there is none of that name.
 int32_t GetInterface(const char* name, InterfaceRecord* record);
-// The index, more than 0; -kNotConfigured if there is no such interface, -kNoBuffers if the host
-// has no socket left to ask with.
+// Returns the index of an interface, which is more than 0. Returns -kNotConfigured if there is none
+// of that name, and -kNoBuffers if the process can open no socket to ask the host.
 int32_t GetInterfaceIndex(const char* name);
-// Empty if no interface has that index.
+// Returns the name of an interface, or an empty string if there is none of that index.
 std::string GetInterfaceName(int32_t index);
 
-// Bringing an interface down also removes its routes. A success posts kInterfaceUp or
-// kInterfaceDown (interface_events.h) before it returns; after a failure no event comes.
+// Brings an interface up or down. Down also removes its routes. If that succeeds, the receivers of
+// interface_events.h have kInterfaceUp or kInterfaceDown before the call returns, also if nothing
+// has changed. If it fails, they get no event.
 int32_t SetInterfaceUp(const char* name, bool up);
 int32_t SetInterfaceMtu(const char* name, int32_t mtu);
 
-// The netmask of 8, 16 or 24 bits that the first two bits of an address stand for.
+// Returns the netmask of the class that the address belongs to: 8, 16 or 24 bits.
 uint32_t NetmaskOfClass(uint32_t address);
 
-// Adds one more address. Peer and broadcast address count if they aren't 0. A netmask of 0 is that
-// of the address's class. Adding 0.0.0.0 means "no address yet": it succeeds and changes nothing.
-// -kExists if the interface has the address already.
+// Gives the interface one more address. `peer` and `broadcast` don't count if they are 0. If the
+// netmask is 0, it is that of the address's class. Adding 0.0.0.0 means "no address yet", so it
+// succeeds and changes nothing. Returns -kExists if the interface has the address already.
 int32_t AddInterfaceAddress(const char* name, const InterfaceAddress& address);
-// Removes one address, the last of those that there are; -kAddressNotAvailable if there is none.
+// Removes the address that was added last. Returns -kAddressNotAvailable if there is none.
 int32_t DeleteInterfaceAddress(const char* name);
 
 }  // namespace platform

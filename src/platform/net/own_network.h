@@ -3,9 +3,10 @@
 
 namespace platform {
 
-// True if the setting "own_network" of device.conf names the network namespace that the process is
-// in, as `readlink /proc/self/ns/net` prints it. A name and not a yes: a device that was once
-// started in a namespace must not change the host's network when it is started there.
+// Returns whether the setting "own_network" of device.conf names the network namespace that the
+// process is in, as `readlink /proc/self/ns/net` prints it. The setting is a name and not a "yes",
+// because the device folder may later be used outside that namespace: then the process must not
+// change the host's network.
 bool OwnsNetwork();
 
 }  // namespace platform

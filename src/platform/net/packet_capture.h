@@ -1,5 +1,5 @@
-// Copies of the packets on one interface, as a stream in the pcap format. CloseSocket ends a
-// capture.
+// Records the packets on one interface, as a stream in the pcap format. CloseSocket (socket.h) ends
+// a recording.
 #pragma once
 
 #include <cstdint>
@@ -9,17 +9,21 @@
 
 namespace platform {
 
-// `buffer_size` bytes of packets are kept between reads. An interface that doesn't exist gives a
-// capture without packets. -kNotPermitted without the right to see the packets.
+// Begins to record the packets of an interface, and returns the id of the recording. `buffer_size`
+// says how many bytes of packets are kept until somebody reads them. If the interface doesn't
+// exist, no packets ever come. Returns -kNotPermitted if the process has no right to see packets.
 int32_t OpenCapture(const char* name, const char* interface_name, int32_t buffer_size);
 
-// The first read gives the 24-byte file header alone, every later one whole packets, each behind
-// its header: as many as there are and fit. A packet that would need more than the whole buffer is
-// cut. Waits for a packet if `wait`, else 0 means that there is none. `lost` becomes true if
-// packets were lost since the read before. -kInvalid for a buffer of less than 24 bytes.
+// Reads packets into `buffer` and returns the number of bytes. The first read gives only the file
+// header of 24 bytes. Every later one gives whole packets, each behind its own header: as many as
+// there are and fit. A packet that is larger than the whole buffer is cut.
+//
+// If there is no packet, the call waits for one, or returns 0 if `wait` is false. `*lost` tells
+// whether packets were lost since the last read. Returns -kInvalid if `buffer` has less than 24
+// bytes.
 int32_t ReadCapture(int32_t capture, std::span<uint8_t> buffer, bool wait, bool* lost);
 
-// Ends one read with -kAborted: the current one, or else the next.
+// Ends one read with -kAborted: the one that is under way, or else the next one.
 int32_t AbortCapture(int32_t capture);
 
 }  // namespace platform

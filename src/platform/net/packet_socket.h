@@ -1,6 +1,8 @@
-// Sockets below the IP layer, for a DHCP client: its interface has no address yet, but it must send
-// and receive. They see the packets of all interfaces. Event sets take them as members, CloseSocket
-// closes them. They need a network of one's own: network_interface.h.
+// Sockets below the IP layer. The DHCP client needs them, because it must send and receive while
+// its interface has no address yet. They get the packets of all interfaces.
+//
+// These sockets can be members of event sets, and CloseSocket (socket.h) closes them. They exist
+// only in a network that belongs to the process (network_interface.h).
 #pragma once
 
 #include <cstdint>
@@ -10,21 +12,25 @@
 
 namespace platform {
 
-// UDP on port 68. Also receives what is meant for an address that the interface doesn't have yet.
+// Opens a socket for UDP on port 68. It also receives datagrams for an address that the interface
+// doesn't have yet.
 int32_t OpenDhcpClientSocket(const char* name);
-// Sends to port 67 of `to` (network order) on the interface: to 255.255.255.255 with the sender
-// 0.0.0.0, to all others from the interface's address.
+// Sends a DHCP message through the interface to port 67 of `to`, which is in network order. The
+// sender is the interface's address, or 0.0.0.0 if `to` is 255.255.255.255. Returns the size of the
+// message.
 int32_t SendDhcp(int32_t socket, int32_t interface_index, uint32_t to,
                  std::span<const uint8_t> message);
 
-// Receives every ARP packet.
+// Opens a socket that receives every ARP packet.
 int32_t OpenArpSocket(const char* name);
-// Asks on the interface who has `target`, in the name of `sender`, which may be 0. Network order.
+// Asks through the interface who has the address `target`. `sender` is the address in whose name
+// the question is asked, or 0. Addresses are in network order.
 int32_t SendArpRequest(int32_t socket, int32_t interface_index, uint32_t sender, uint32_t target);
 
-// The next packet and the interface that it came in on: from an ARP socket the 28 bytes of ARP,
-// from a DHCP socket what the UDP datagram holds. Returns its size, cut to the buffer. Never waits:
-// -kWouldBlock if there is none.
+// Reads the next packet and the index of the interface that it came in on. An ARP socket gives the
+// 28 bytes of ARP, a DHCP socket the contents of the UDP datagram. What doesn't fit into `buffer`
+// is lost. Returns how many bytes it has written. Never waits: returns -kWouldBlock if there is no
+// packet.
 int32_t ReceivePacket(int32_t socket, std::span<uint8_t> buffer, int32_t* interface_index);
 
 }  // namespace platform

@@ -1,4 +1,5 @@
-// A PPPoE connection over an Ethernet interface, as the interface "pppoe0". There is one at a time.
+// A PPPoE connection over an Ethernet interface. It appears as the interface "pppoe0", and there is
+// at most one. The host's program pppd does the work.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,7 @@ struct PppoeSettings {
 
 struct PppoeStatus {
   enum Phase : int32_t { kEnded = 0, kConnecting = 1, kConnected = 4 };
-  // How far the search for a peer came.
+  // How far the search for a peer has come.
   enum Discovery : int32_t {
     kSearching = 1,   // nobody has answered yet
     kOfferError = 2,  // an answer had an error tag
@@ -25,6 +26,7 @@ struct PppoeStatus {
     kRefused = 4,     // it refused one, with an error tag
     kOpen = 5,
   };
+  // What the peer gave as the reason for an error.
   enum ErrorTag : uint32_t {
     kNoTag = 0,
     kServiceNameError = 0x0201,
@@ -43,19 +45,23 @@ struct PppoeStatus {
   Discovery discovery_state = kSearching;
   ErrorTag error_tag = kNoTag;
   Link link_status = kNoFailure;
-  // In network order; complete with kConnected. The peer may give no DNS servers.
+  // The addresses are in network order, and complete when `phase` is kConnected.
   uint32_t address = 0;
   uint32_t peer = 0;
-  uint32_t dns_servers[2] = {};
+  uint32_t dns_servers[2] = {};  // zeros if the peer has named none
 };
 
-// Begins to connect in the background; the connection ends with the calling thread. -kNoEntry if
-// the host has no PPP program, -kNotSupported if its kernel has no PPP, -kBusy if there is a
-// connection that StopPppoe has not ended yet. Needs a network of one's own: network_interface.h.
+// Begins to connect, which goes on in the background. The connection lasts until StopPppoe, but no
+// longer than the thread that has called this function.
+//
+// Returns -kBusy if there is a connection already, even one that has ended by itself: StopPppoe
+// must be called first. Returns -kNoEntry if the host has no pppd, -kNotSupported if its kernel has
+// no PPP, and -kNotPermitted if the network doesn't belong to the process (network_interface.h).
 int32_t StartPppoe(const PppoeSettings& settings);
-// -kNotConfigured before StartPppoe and after StopPppoe.
+// Tells how the connection is doing. Returns -kNotConfigured before StartPppoe and after StopPppoe.
 int32_t GetPppoeStatus(PppoeStatus* status);
-// Ends the connection and waits until its interface is gone. -kNotConfigured if there is none.
+// Ends the connection and waits until its interface is gone. Returns -kNotConfigured if StartPppoe
+// hasn't been called.
 int32_t StopPppoe();
 
 }  // namespace platform

@@ -1,12 +1,13 @@
-// The inside of resolver ids, whose calls stand in event_set.h.
+// What event sets need to know about resolver ids. The calls for everybody else are in event_set.h.
 #pragma once
 
 #include <cstdint>
 
 namespace platform {
 
-// What a resolver id has to report to the event set that found it ready; 0 if another wait was
-// faster. The time-out is reported once.
+// Returns the events that a resolver id has to report, and takes those that are reported only once.
+// An event set calls this when it finds the id ready. The result is 0 if another thread that waits
+// for the same id was faster.
 uint32_t TakeResolverEvents(int32_t resolver);
 
 }  // namespace platform

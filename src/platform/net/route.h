@@ -1,5 +1,6 @@
-// IPv4 routes, and the hardware addresses of neighbours (ARP), in one table as the coprocessor has
-// them. Addresses are in network order. Changes need a network of one's own: network_interface.h.
+// IPv4 routes and the hardware addresses of neighbours (ARP). The coprocessor has both in one
+// table. Addresses are in network order. Changes are possible only in a network that belongs to the
+// process (network_interface.h).
 #pragma once
 
 #include <cstdint>
@@ -26,21 +27,25 @@ struct Route {
   uint8_t hardware_address[6] = {};
 };
 
-// Fills `routes` with the whole table: routes, then neighbours whose address is known.
+// Fills `routes` with the whole table: first the routes, then the neighbours whose hardware address
+// is known.
 int32_t ListRoutes(std::vector<Route>* routes);
 
-// With kRouteGateway the packets go to `gateway`. Without it they go straight to the interface: the
-// one of `interface_index`, or if that is 0 the one whose own address is `gateway`; -kNoProcess if
-// there is none. -kExists for a destination that has such a route already.
+// Adds a route. If its flags have kRouteGateway, packets go to the address `gateway`. Otherwise
+// they go straight out of an interface: that of `interface_index` or, if this is 0, the one whose
+// own address is `gateway`. Returns -kNoProcess if no interface has that address, and -kExists if
+// the destination has such a route already.
 int32_t AddRoute(const Route& route);
-// Deletes a route that agrees in destination and netmask, and in gateway and interface as far as
-// they are given. A neighbour's entry goes too. -kNoProcess if there is none.
+// Deletes the route with this destination and netmask. Gateway and interface count only if they
+// aren't 0. If the flags have kRouteNeighbor, it deletes a neighbour's entry instead. Returns
+// -kNoProcess if there is no such route or entry.
 int32_t DeleteRoute(const Route& route);
 
-// Neighbours by hand: a permanent entry on the interface whose subnet holds the address;
-// -kNetworkUnreachable if there is none. Replaces what was known.
+// Sets the hardware address of a neighbour for good, in place of one that ARP has found. The entry
+// belongs to the interface whose subnet holds `address`. Returns -kNetworkUnreachable if there is
+// no such interface.
 int32_t AddNeighbor(uint32_t address, const uint8_t (&hardware_address)[6]);
-// -kNoEntry if the address has no entry.
+// Forgets the hardware address of a neighbour. Returns -kNoEntry if none is known.
 int32_t DeleteNeighbor(uint32_t address);
 
 }  // namespace platform

@@ -1,12 +1,13 @@
-// Sockets with the coprocessor's numbers for families, options and flags.
+// Sockets, with the coprocessor's numbers for families, options and flags.
 //
-// An id is the host's descriptor, but the platform keeps more about it: its name, its mode, its
-// time-outs and who waits for it. So it is used only through these calls, and CloseSocket closes
-// it, also where another header of this folder opened it. All calls are safe from any thread, and
-// signals never end them.
+// The id of a socket is Linux's descriptor, but the platform keeps more about it: its name, its
+// mode, its time-outs and who waits for it. So use it only with the calls of this folder, and close
+// it with CloseSocket. That also closes the ids that other headers of this folder give out. Any
+// thread may call these functions, and signals never end them.
 //
-// A call waits unless the socket is in non-blocking mode or the call has kDoNotWait. It then ends
-// with -kWouldBlock, and so does a wait when the socket's time-out is over, also in Connect.
+// By default a call waits until the socket is ready. If the socket is in non-blocking mode or the
+// call has the flag kDoNotWait, it returns -kWouldBlock instead. It also returns -kWouldBlock if
+// the socket's time-out is over before the socket is ready. Time-outs run in real time.
 #pragma once
 
 #include <sys/uio.h>
@@ -18,7 +19,7 @@
 
 namespace platform {
 
-// An IPv4 address and port, both in network order.
+// An IPv4 address and a port, in network order.
 struct SocketAddress {
   uint8_t length = 16;
   uint8_t family = 2;
@@ -31,70 +32,87 @@ static_assert(sizeof(SocketAddress) == 16);
 enum AddressFamily : int32_t { kInternet = 2 };
 enum SocketType : int32_t { kStream = 1, kDatagram = 2, kRaw = 3 };
 
-// Opens a socket. Other families give -kFamilyNotSupported, other types -kProtocolNotSupported. Of
-// the name, which GetSocketInfo shows, 31 characters count.
+// Opens a socket and returns its id. GetSocketInfo shows the first 31 characters of its name.
+// Returns -kFamilyNotSupported for a family that isn't listed above, and -kProtocolNotSupported for
+// a type that isn't.
 int32_t OpenSocket(const char* name, int32_t family, int32_t type, int32_t protocol);
 
-// Calls that wait for the socket end with -kBadDescriptor before the id can be given out again.
+// Closes a socket, or any other id of this folder. Calls of other threads that wait for it end with
+// -kBadDescriptor. CloseSocket returns after the last of them, so none of them can mistake a new
+// socket with the same id for the old one.
 int32_t CloseSocket(int32_t socket);
 
-// Every call that waits for the socket right now ends with -kAborted, and event sets that hold it
-// report kAbortEvent once. The socket stays usable. -kNothingToAbort if nobody was waiting and no
-// event set or resolver id watches it. A resolver id always gives 0.
+// Ends every call that waits for the socket right now with -kAborted. Event sets that the socket is
+// in report kAbortEvent once. The socket stays usable. Returns -kNothingToAbort if no call was
+// waiting and no event set or resolver id watches the socket. For a resolver id it always succeeds.
 int32_t AbortSocket(int32_t socket);
-// The same, and so for every wait to come and every event set that the socket is added to: it
-// doesn't matter whether the call that is meant has begun yet. What needs no wait still works.
+// Does what AbortSocket does, and also ends every later wait for the socket. So the caller needn't
+// know whether the call that it wants to end has begun yet. Calls that don't have to wait still
+// work.
 int32_t AbortSocketForGood(int32_t socket);
 
 int32_t Bind(int32_t socket, const SocketAddress& address);
 int32_t Listen(int32_t socket, int32_t backlog);
-// The new socket takes over the name, but neither mode nor time-outs. `peer` may be null.
+// Waits for a connection and returns a new socket for it, which has the same name, but not the mode
+// and the time-outs. `peer` becomes the other side's address, and may be null.
 int32_t Accept(int32_t socket, SocketAddress* peer);
-// In non-blocking mode -kInProgress; event sets then report the socket as writable when the
-// connection stands or has failed, and kPendingError tells which.
+// Connects the socket. In non-blocking mode the call returns -kInProgress at once. Event sets then
+// report kWritable when the connection stands or has failed, and the option kPendingError tells
+// which of the two.
 int32_t Connect(int32_t socket, const SocketAddress& address);
-// 0 ends receiving, 1 sending, 2 both.
+// Ends receiving (`how` is 0), sending (1) or both (2).
 int32_t Shutdown(int32_t socket, int32_t how);
 int32_t GetLocalAddress(int32_t socket, SocketAddress* address);
 int32_t GetPeerAddress(int32_t socket, SocketAddress* address);
 
-// Flags of the four calls below; all other bits are ignored. No call raises the broken-pipe signal.
-enum MessageFlag : int32_t { kPeek = 0x2, kWaitForAll = 0x40, kDoNotWait = 0x80 };
+// The flags for sending and receiving. All other bits are ignored.
+enum MessageFlag : int32_t {
+  kPeek = 0x2,         // what is received stays there for the next call
+  kWaitForAll = 0x40,  // a stream is received until the buffer is full
+  kDoNotWait = 0x80
+};
 
-// The number of bytes sent or received; 0 when the peer has closed a connection. `to` is null on a
-// connected socket, `from` may always be. In blocking mode a stream takes all of the data unless a
-// time-out or an abort comes between; what has been sent by then is the result. A call that gives
-// such a short count for an abort leaves -kAborted to the next in its direction.
+// Sends `data` and returns how many bytes were sent. `to` is null if the socket is connected. On a
+// stream the call waits until all of the data is sent, if it may wait at all. If a time-out or an
+// abort ends it before that, it returns how many bytes were sent by then; after an abort, the next
+// call that sends then returns -kAborted. A closed connection raises no signal.
 int32_t Send(int32_t socket, std::span<const uint8_t> data, int32_t flags,
              const SocketAddress* to = nullptr);
+// Receives into `buffer` and returns how many bytes have come, or 0 if the peer has closed the
+// connection. `from` becomes the sender's address, and may be null. If an abort ends the call when
+// some bytes have come, it returns their number, and the next call that receives returns -kAborted.
 int32_t Receive(int32_t socket, std::span<uint8_t> buffer, int32_t flags,
                 SocketAddress* from = nullptr);
 
-// The same with data in several parts. `interface_index`, if given, becomes the index of the
-// interface that the datagram came in on, or 0 unless kReportInterface is set on the socket.
+// Does what Send does, with data that lie in several places.
 int32_t SendParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
                   const SocketAddress* to = nullptr);
+// Does what Receive does, with several buffers. If `interface_index` isn't null, it becomes the
+// index of the interface that the datagram came in on, or 0 if the socket's option kReportInterface
+// isn't set.
 int32_t ReceiveParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
                      SocketAddress* from = nullptr, int32_t* interface_index = nullptr);
 
-// Only the wait of such a call, for a caller that holds a lock while it tries with kDoNotWait and
-// must not wait under it. 0 when it is worth another try.
 enum class Transfer { kSend, kReceive };
+// Waits until the socket can send or receive, and returns 0 then. This is for a caller that must
+// not wait while it holds a lock: it sends or receives with kDoNotWait under the lock, and if that
+// gives -kWouldBlock, it waits here without the lock and tries again.
 int32_t AwaitSocket(int32_t socket, Transfer transfer);
 
-// Options, by level. Values are 4 bytes, little-endian; kMulticastLifetime may have 1.
 enum SocketOptionLevel : int32_t { kInternetLevel = 0, kTcpLevel = 6, kSocketLevel = 0xffff };
+// The options of each level. A value has 4 bytes, little-endian; that of kMulticastLifetime may
+// also have one.
 enum SocketOption : int32_t {
   // kSocketLevel
   kReuseAddress = 0x4,
   kBroadcast = 0x20,
   kReusePort = 0x200,
   kPendingError = 0x1007,    // read only, and reading clears it: an error number, 0 for none
-  kSendTimeout = 0x1105,     // microseconds; 0 and less is no limit; counts for Connect too
-  kReceiveTimeout = 0x1106,  // likewise; counts for Accept too
+  kSendTimeout = 0x1105,     // microseconds, also for Connect; 0 or less means no time-out
+  kReceiveTimeout = 0x1106,  // microseconds, also for Accept; 0 or less means no time-out
   kNonBlockingMode = 0x1200,
-  kTrafficPolicy = 0x1201,    // only stored: -1 at first
-  kTrafficPriority = 0x1203,  // only stored: 0 at first
+  kTrafficPolicy = 0x1201,    // is stored, but has no effect; -1 at first
+  kTrafficPriority = 0x1203,  // is stored, but has no effect; 0 at first
   // kInternetLevel
   kOutgoingInterface = 9,  // write only: the index of the interface that all datagrams leave on
   kMulticastLifetime = 10,
@@ -103,13 +121,16 @@ enum SocketOption : int32_t {
   kNoDelay = 1,
 };
 
-// -kNoProtocolOption for what isn't listed above. The options 0x10000, 0x100000 and 0x8000000 of
-// kSocketLevel, which DHCP sets, are accepted and do nothing.
+// Sets an option. Returns -kNoProtocolOption if it isn't listed above. The options 0x10000,
+// 0x100000 and 0x8000000 of kSocketLevel, which the DHCP client sets, are accepted but have no
+// effect.
 int32_t SetSocketOption(int32_t socket, int32_t level, int32_t option, const void* value,
                         uint32_t size);
+// Reads an option. `*size` is the room at `value` before the call, and the value's size after it.
+// Returns -kNoProtocolOption if the option isn't listed above.
 int32_t GetSocketOption(int32_t socket, int32_t level, int32_t option, void* value, uint32_t* size);
 
-// What is known about a socket, event set or other id of this folder. Rates are always 0.
+// All about a socket, an event set or another id of this folder. The rates are always 0.
 struct SocketInfo {
   char name[32];
   uint32_t reserved0;
@@ -143,8 +164,8 @@ struct SocketInfo {
 };
 static_assert(sizeof(SocketInfo) == 160);
 
-// Fills in the record of one socket, or of all with `socket` -1; returns how many. Without room for
-// any it returns how many there are.
+// Fills in the record of one socket, or of all if `socket` is -1, and returns how many it has
+// filled in. If `records` is empty, it returns how many there are.
 int32_t GetSocketInfo(int32_t socket, std::span<SocketInfo> records);
 
 }  // namespace platform

@@ -1,8 +1,9 @@
-// What the platform keeps about each id that the network headers give out. Only the files of this
-// folder use it.
+// What the platform keeps about each id that the headers of this folder give out. Only the files of
+// this folder use it.
 //
-// The host's sockets never block. A call that has to wait does so here, where another thread can
-// end the wait; a call that doesn't have to wait never comes by, so this costs the traffic nothing.
+// Linux's own calls never wait here, because all sockets are in its non-blocking mode. A call that
+// has to wait uses a SocketWait, which another thread can end. A call that doesn't have to wait
+// needs neither that nor the table's lock, so this costs the traffic nothing.
 #pragma once
 
 #include <atomic>
@@ -18,7 +19,7 @@
 
 namespace platform {
 
-// As GetSocketInfo numbers them.
+// The numbers are those that GetSocketInfo shows.
 enum class SocketKind : uint8_t {
   kTcp = 1,
   kUdp = 2,
@@ -29,25 +30,27 @@ enum class SocketKind : uint8_t {
   kResolver = 12
 };
 
-// An event set or a resolver id. It hears of every socket and looks itself whether it watches that.
-// All is called under the table's lock.
+// An event set or a resolver id: it watches other sockets. The table tells every watcher about
+// every socket, and the watcher ignores those that it doesn't watch. All functions are called under
+// the table's lock.
 class SocketWatcher {
  public:
   virtual ~SocketWatcher() = default;
   virtual void OnClose(int32_t socket) = 0;
-  // Whether it watches the socket.
+  // Returns whether this watcher watches the aborted socket.
   virtual bool OnAbort(int32_t socket) = 0;
   virtual void OnAbortWithdrawn(int32_t) {}
-  // A TCP socket that was idle until now. Returns a failure to watch it.
+  // A TCP socket has begun to connect or to listen. Until then it can't be watched (Socket::idle).
+  // Returns 0, or a negative error number if it can't be watched now.
   virtual int32_t OnActive(int32_t socket) = 0;
 };
 
 struct Socket {
-  // A call that waits: on the stack of its thread.
+  // A call that waits for the socket. It lies on the stack of the waiting thread.
   struct Waiter {
-    int wake;
-    bool sends;
-    int32_t result = 0;
+    int wake;            // the descriptor that ends the wait when it becomes readable
+    bool sends;          // otherwise it receives
+    int32_t result = 0;  // why another thread has ended the wait, or 0
   };
 
   SocketKind kind;
@@ -57,17 +60,23 @@ struct Socket {
   int32_t receive_timeout = 0;
   int32_t policy = -1;
   int32_t priority = 0;
-  // A TCP socket before Connect and Listen. Linux calls that hung up, which nobody wants to hear.
+  // Set for a TCP socket before Connect or Listen. Linux reports such a socket as hung up, so event
+  // sets begin to watch it only when this is false.
   bool idle = false;
   bool closing = false;
   bool aborted_for_good = false;
   std::vector<Waiter*> waiters = {};
-  bool abort_owed[2] = {};  // by SocketWait::Direction
+  // For each SocketWait::Direction: whether the next call returns -kAborted (SocketWait::OweAbort).
+  bool abort_owed[2] = {};
 
-  bool capture_began = false;                        // of packets: the file header has been read
-  bool abort_pending = false;                        // likewise: ends the next read
-  std::unique_ptr<SocketWatcher> watcher = nullptr;  // of an event set or resolver id
-  base::Descriptor ordinary_socket = {};             // of a DHCP client, for what isn't broadcast
+  // Only for kPackets: whether the file header has been read.
+  bool capture_began = false;
+  // Only for kPackets: whether the next read returns -kAborted.
+  bool abort_pending = false;
+  // Only for kEventSet and kResolver.
+  std::unique_ptr<SocketWatcher> watcher = nullptr;
+  // Only for a DHCP client's socket: sends what isn't broadcast.
+  base::Descriptor ordinary_socket = {};
 };
 
 class SocketTable {
@@ -76,20 +85,20 @@ class SocketTable {
 
   base::Mutex lock;
 
-  // Takes over the host's descriptor and makes it an id, or passes on the failure to open it: for
-  // use right after the opening call.
+  // Adds a descriptor that the caller has just opened, and returns it as an id. If `descriptor` is
+  // empty because opening it has failed, returns the error that `errno` stands for.
   int32_t Add(base::Descriptor descriptor, Socket socket) EXCLUDES(lock);
-  // Null for what is no id, or is being closed.
+  // Returns null if there is no such id, or if it is being closed.
   Socket* Find(int32_t id) REQUIRES(lock);
   const std::map<int32_t, Socket>& all() const REQUIRES(lock) { return sockets_; }
 
   int32_t Close(int32_t id) EXCLUDES(lock);
   int32_t Abort(int32_t id, bool for_good) EXCLUDES(lock);
   void WithdrawAbort(int32_t id) EXCLUDES(lock);
-  // Says that a TCP socket isn't idle any more. A failure means that someone who waits for it would
-  // hear nothing.
+  // Tells the watchers that a TCP socket isn't idle any more. Returns an error if one of them can't
+  // watch it: its events would be missing there.
   int32_t Activate(int32_t id) EXCLUDES(lock);
-  // Takes a call off the socket's waiters. Close waits for the last.
+  // Removes a call from the socket's waiters. Close goes on when the last one has gone.
   void Leave(Socket* socket, Socket::Waiter* waiter) REQUIRES(lock);
 
  private:
@@ -97,23 +106,31 @@ class SocketTable {
 
   std::map<int32_t, Socket> sockets_ GUARDED_BY(lock);
   std::condition_variable_any waiter_left_;
-  std::atomic<int32_t> aborts_owed_ = 0;  // by all sockets: spares the traffic the lock
+  // How many `abort_owed` are set in all sockets. While there are none, which is nearly always so,
+  // a call needn't take the lock to find that out.
+  std::atomic<int32_t> aborts_owed_ = 0;
 };
 
-// The waiting of one call for one socket.
+// Lets one call wait for one socket, as often as it needs to.
 class SocketWait {
  public:
   enum Direction { kToSend, kToReceive };
   SocketWait(int32_t id, Direction direction) : id_(id), direction_(direction) {}
 
-  // 0 when the call is worth another try. -kWouldBlock in non-blocking mode, or when the socket's
-  // time-out is over, which counts from the first Wait; -kTimedOut when the thread's WaitLimit has
-  // passed; -kAborted; -kBadDescriptor.
+  // Waits until the socket is ready, and returns 0 then: the call tries again. Otherwise returns
+  //
+  //   -kWouldBlock      the socket is in non-blocking mode, or its time-out is over, which begins
+  //                     with the first Wait
+  //   -kTimedOut        the thread's WaitLimit has passed
+  //   -kAborted         another thread has aborted the socket
+  //   -kBadDescriptor   another thread has closed it
   int32_t Wait();
 
-  // A call that was aborted after it had moved some bytes must tell their number. It owes the abort
-  // to the socket's next call in the same direction, which takes it before it moves any.
+  // Makes the socket's next call in the same direction return -kAborted. A call does this if it was
+  // aborted when it had already moved some bytes, because then it must return their number.
   void OweAbort();
+  // Returns whether an earlier call has left an abort to this one, and forgets it. Every call asks
+  // this before it moves any bytes.
   bool TakeOwedAbort();
 
  private:
@@ -121,7 +138,7 @@ class SocketWait {
 
   const int32_t id_;
   const Direction direction_;
-  Clock::time_point deadline_ = {};  // not set until the first Wait
+  Clock::time_point deadline_ = {};  // the first Wait sets it
 };
 
 }  // namespace platform

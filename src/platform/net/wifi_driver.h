@@ -8,11 +8,12 @@
 
 namespace platform {
 
-// ControlDevice for a Wi-Fi interface.
+// Does the work of ControlDevice for a Wi-Fi interface.
 int32_t ControlWifi(const InterfaceRecord& interface, uint32_t code, std::span<uint8_t> buffer);
 
-// The event (interface_events.h) that tells the loss of the interface's link: depends on whether it
-// has joined a network or is an access point itself. 0 for neither.
+// Returns the event (interface_events.h) with which the interface reports that its link is lost:
+// kStationLinkLost if it has joined a network, kAccessPointFailed if it is an access point itself,
+// 0 if it is neither.
 uint64_t WifiLinkLoss(const char* interface_name);
 
 }  // namespace platform

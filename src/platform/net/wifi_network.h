@@ -1,5 +1,5 @@
-// The Wi-Fi networks in range, from the device's file "access_points", whose form stands in
-// device_control.h. Only the files of this folder use it.
+// The Wi-Fi networks in range. They stand in the device's file "access_points", whose form
+// device_control.h describes. Only the files of this folder use this.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 
 namespace platform {
 
-// By the number that the system gives them.
+// The numbers are the system's.
 enum class WifiSecurity : uint8_t {
   kNone = 0,
   kWep = 1,
@@ -28,7 +28,7 @@ struct WifiNetwork {
   std::string key;
 };
 
-// Lines that have another form are left out.
+// Reads the file. Malformed lines are left out.
 std::vector<WifiNetwork> NetworksInRange();
 
 }  // namespace platform

@@ -1,5 +1,8 @@
-// The records that the Wi-Fi driver takes and gives (device_control.h). Little-endian; what a
-// request doesn't use is zero. Each request begins with two words of sizes.
+// The records of which requests to the Wi-Fi driver and its answers consist (device_control.h).
+// Numbers are little-endian, and fields that a request doesn't use are 0.
+//
+// Each request begins with `sizes`: first its own size, then how many bytes the driver may write
+// back.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +18,7 @@ struct WifiName {
   uint32_t size;
   char characters[32];
 
-  // Of a longer text, the beginning.
+  // Makes a name of the first 32 characters of `text`.
   static WifiName Of(std::string_view text) {
     WifiName name = {static_cast<uint32_t>(std::min(text.size(), sizeof characters)), {}};
     base::CopyPadded(name.characters, text);
@@ -24,25 +27,26 @@ struct WifiName {
   std::string_view text() const { return {characters, std::min<size_t>(size, sizeof characters)}; }
 };
 
-// What a network announces for WPA or for WPA2.
+// What a network announces about its protection by WPA. It has a second one of these for WPA2.
 struct WifiProtection {
   enum Cipher : uint8_t { kWep = 0x03, kTkip = 0x04, kAes = 0x08 };
   static constexpr uint8_t kSharedKey = 0x02;
 
-  uint32_t present;  // 1 if it does
+  uint32_t present;  // 1 if the network announces it
   uint8_t group_ciphers;
   uint8_t ciphers;
   uint8_t authentication;
   uint8_t reserved[5];
 };
 
-// A network: an entry of a scan, the answer to a join, the end of an access point's settings.
+// Describes a network. A scan answers with a list of these, a join with a single one, and the
+// settings of an access point end with one.
 struct WifiDescription {
-  static constexpr uint8_t kAccessPoint = 1;  // a kind
-  static constexpr uint16_t kPrivacy = 0x10;  // a capability
+  static constexpr uint8_t kAccessPoint = 1;  // for `kind`
+  static constexpr uint16_t kPrivacy = 0x10;  // for `capabilities`
 
   uint16_t size;           // in a scan, the distance to the next entry
-  uint16_t elements_size;  // information elements, behind this record
+  uint16_t elements_size;  // size of the information elements that follow this record
   WifiName name;
   uint8_t address[6];
   uint8_t channel;
@@ -60,7 +64,7 @@ static_assert(sizeof(WifiDescription) == 132 && offsetof(WifiDescription, capabi
 
 struct WifiCredentials {
   enum Authentication : uint32_t { kOpenSystem = 0, kSharedKey = 1 };
-  // To a join, kWpa means either kind.
+  // In a join, kWpa stands for WPA2 as well.
   enum Security : uint32_t { kNone = 0, kWep = 1, kWpa = 2, kWpa2 = 4 };
   enum WepKeyKind : uint32_t { kFiveBytes = 1, kThirteenBytes = 2 };
   enum WpaKeyForm : uint8_t { kPassphrase = 1, kRaw = 2 };
@@ -80,7 +84,7 @@ constexpr size_t kMostWifiElements = 1024;  // bytes in a block of information e
 // A request ends with its last information element.
 struct WifiJoinRequest {
   uint32_t sizes[2];
-  uint32_t blocks;  // bit 0, bit 1: the first, the second block of elements is there
+  uint32_t blocks;  // bit 0 is set if there is a first block of elements, bit 1 for the second
   WifiName name;
   WifiCredentials credentials;
   uint8_t option;
@@ -110,7 +114,8 @@ struct WifiScanRequest {
 };
 static_assert(offsetof(WifiScanRequest, names) == 36 && offsetof(WifiScanRequest, elements) == 444);
 
-// The description names the network and its channel, 0 for any, and comes back complete.
+// Starts an access point. The caller puts the network's name and channel into `description`
+// (channel 0 leaves the choice to the driver). The driver gives it back complete.
 struct WifiAccessPointSettings {
   uint32_t sizes[2];
   uint32_t reserved;
