@@ -64,7 +64,7 @@ class ParsedCas {
       if (ca.group > last_group) break;
       Owned<X509>& certificate = certificates_[ca.position];
       if (!certificate && CaListFile().ReadCertificate(ca, &certificate) < 0) break;
-      search.Consider(certificate.get(), &ca);
+      if (search.Try(certificate.get(), &ca)) break;
     }
   }
 
@@ -103,12 +103,11 @@ int32_t CaListFile::ReadCertificate(const ListedCa& ca, Owned<X509>* certificate
   return *certificate ? 0 : kBadCaEntry;
 }
 
-void IssuerSearch::Consider(X509* root, const ListedCa* listed) {
-  if (!IsRootNamed(root, X509_get_issuer_name(certificate_))) return;
-  // An authority that has renewed its root has several of one name. Then the signature decides.
-  const bool better = !found.certificate || (!IsSignedBy(certificate_, found.certificate.get()) &&
-                                             IsSignedBy(certificate_, root));
-  if (better) found = {Share(root), listed};
+bool IssuerSearch::Try(X509* root, const ListedCa* listed) {
+  if (!IsRootNamed(root, X509_get_issuer_name(certificate_))) return false;
+  const bool signs = IsSignedBy(certificate_, root);
+  if (signs || !found.certificate) found = {Share(root), listed};
+  return signs;
 }
 
 void SearchListedCas(IssuerSearch& search, int32_t last_group) {

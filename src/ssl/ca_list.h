@@ -45,13 +45,17 @@ struct TrustedIssuer {
   const ListedCa* listed = nullptr;  // null for a context's own root
 };
 
-// Looks for the trusted root that has signed a certificate, by the issuer's name.
+// Looks for the trusted root that has signed a certificate. An authority that has renewed its root
+// has several of one name.
 class IssuerSearch {
  public:
   explicit IssuerSearch(X509* certificate) : certificate_(certificate) {}
 
-  void Consider(X509* root, const ListedCa* listed);
+  // Whether it is this one, which ends the search.
+  bool Try(X509* root, const ListedCa* listed);
 
+  // If none has signed the certificate, the first of its issuer's name: then it is the signature
+  // that is found wrong.
   TrustedIssuer found;
 
  private:

@@ -42,7 +42,9 @@ TrustedIssuer CertificateStore::FindIssuerOf(X509* certificate, uint32_t options
   IssuerSearch search(certificate);
   {
     base::Lock hold(lock_);
-    for (const Owned<X509>& root : roots_) search.Consider(root.get(), nullptr);
+    for (const Owned<X509>& root : roots_) {
+      if (search.Try(root.get(), nullptr)) return std::move(search.found);
+    }
   }
   const bool own_only = (options & KRO_SSL_OPTION_OWN_ISSUERS_ONLY) != 0;
   SearchListedCas(search, own_only ? KRO_SSLCERT_ISSUER_KRO : INT32_MAX);
