@@ -1,5 +1,6 @@
-// The contexts of a library that many services use at once, each through a context of its own that
-// it names by a number.
+// A table of contexts. Each service that uses the HTTP or the TLS library first creates a context
+// there, and names it by a number in every later call. Each of these libraries keeps its contexts
+// in one such table.
 #pragma once
 
 #include <array>
@@ -12,22 +13,29 @@
 
 namespace frame {
 
+// A table holds at most this many contexts at a time.
 constexpr int32_t kMostContexts = 128;
 
+// Whether `number` can be the number of a context at all. There need not be such a context now.
 constexpr bool IsContextNumber(int32_t number) { return number >= 1 && number <= kMostContexts; }
 
-// Safe from any thread, and as a static object before `main`. A context ends with its last holder,
-// so a call that has found one may use it to its end, whoever removes it meanwhile.
+// A table may be used from any thread, and also by the constructors of static objects, before
+// `main` begins.
+//
+// The table and the calls that work with a context share its ownership. So a call that has found a
+// context can finish its work with it, even if another thread removes the context meanwhile.
 template <typename Context>
 class ContextTable {
  public:
   constexpr ContextTable() = default;
 
-  // Returns the new context's number. `make(number, context)` sets the std::shared_ptr `context` or
-  // fails with a result code; it runs under the table's lock.
+  // Adds a context and returns its number, or kNoFreeContext if the table is full. The caller's
+  // `make(number, context)` makes the object and stores it in the std::shared_ptr `context`. If it
+  // returns a negative code instead, nothing is added and Create returns that code. It runs under
+  // the table's lock.
   //
-  // Numbers go round, so that a stale one names nothing for a long time; the one that was given out
-  // last is never the next.
+  // The numbers are given out in turn, so a caller who still uses the number of a removed context
+  // is told for a long time that there is no such context, and doesn't reach somebody else's.
   template <typename Make>
   int32_t Create(Make make) EXCLUDES(lock_) {
     base::Lock hold(lock_);
@@ -43,11 +51,13 @@ class ContextTable {
     return kNoFreeContext;
   }
 
-  // Both give null when there is no such context.
+  // Returns null if there is no such context.
   std::shared_ptr<Context> Find(int32_t number) const EXCLUDES(lock_) {
     base::Lock hold(lock_);
     return IsContextNumber(number) ? slots_[number - 1] : nullptr;
   }
+
+  // Takes the context out of the table and returns it, or null if there is no such context.
   std::shared_ptr<Context> Remove(int32_t number) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     return IsContextNumber(number) ? std::move(slots_[number - 1]) : nullptr;

@@ -1,22 +1,25 @@
-// Armed timers, the earliest first. The list is linked through them, so arming needs no memory. Its
-// owner's lock guards it, and its owner decides when a timer is due and what it does then.
+// A list of armed timers, sorted by their deadlines, the earliest first. The list has no thread and
+// no lock: whoever owns it guards it, waits for the first deadline and does the timer's work then.
+//
+// The timers themselves are linked to each other, so arming one needs no memory and can't fail.
 #pragma once
 
 namespace frame {
 
-// Where a timer goes among those of the same deadline.
+// Which of several timers with the same deadline comes first in the list.
 enum class Ties { kFirstArmedFirst, kLastArmedFirst };
 
-// A `Timer` has the members `next`, a pointer that is the list's, and `deadline`.
+// A `Timer` is any type with a member `deadline` and a member `next`, a pointer to a Timer, which
+// only the list uses. A timer must not be destroyed while it is in the list.
 template <typename Timer, Ties kTies>
 class DeadlineList {
  public:
-  // Null if there is none.
+  // Returns the timer that is due next, or null if no timer is armed.
   Timer* first() const { return first_; }
 
   bool Contains(const Timer& timer) { return *PlaceOf(timer) != nullptr; }
 
-  // `timer` is not in the list.
+  // Arms `timer`, which must not be in the list yet.
   void Insert(Timer& timer) {
     Timer** place = &first_;
     while (*place != nullptr && StaysBefore(**place, timer)) place = &(*place)->next;
@@ -24,7 +27,7 @@ class DeadlineList {
     *place = &timer;
   }
 
-  // Whether it was in the list.
+  // Disarms `timer`. Returns false if it wasn't in the list.
   bool Remove(const Timer& timer) {
     Timer** place = PlaceOf(timer);
     if (*place == nullptr) return false;

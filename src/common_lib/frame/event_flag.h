@@ -1,4 +1,5 @@
-// A word of event bits that any thread sets and any waits for.
+// Event bits that one thread sets to wake another. Each bit means one event, and the users agree on
+// the meanings.
 #pragma once
 
 #include <cstdint>
@@ -10,13 +11,14 @@ namespace frame {
 
 class EventFlag {
  public:
+  // Sets these bits, beside those that are set already, and wakes the threads that wait for them.
   void Set(uint64_t bits) EXCLUDES(mutex_);
 
-  // Takes those of the `wanted` bits that are set, and returns them.
+  // Clears the `wanted` bits and returns those of them that were set. Doesn't wait.
   uint64_t Take(uint64_t wanted) EXCLUDES(mutex_);
 
-  // Returns as soon as one of the `wanted` bits is set, and leaves it there. False when the time is
-  // over.
+  // Waits until at least one of the `wanted` bits is set. The bits stay set; call Take to clear
+  // them. Returns false if `deadline` has passed and none of them is set.
   bool Wait(uint64_t wanted, platform::Deadline deadline = platform::kNever) EXCLUDES(mutex_);
 
  private:

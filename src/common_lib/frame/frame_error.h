@@ -1,4 +1,4 @@
-// The result code that all libraries with a table of contexts share.
+// The result code of a full table of contexts (context_table.h).
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,8 @@
-// Objects by the ids that callers know them by. Ids go round in their range and leave out those in
-// use, so a stale one names nothing for a long time.
+// A table of objects that callers of a library know by an id, not by a pointer.
+//
+// Ids are given out in turn, from the first to the last and then from the first again, except those
+// that are in use. So a caller who still uses the id of a removed object is told for a long time
+// that there is no such object, and doesn't reach somebody else's.
 #pragma once
 
 #include <cstdint>
@@ -14,19 +17,23 @@
 
 namespace frame {
 
-// Safe from any thread. An object ends with its last holder and never under the table's lock, which
-// comes after all others but that of `memory`.
+// A table may be used from any thread. An object is destroyed when nobody holds a pointer to it any
+// more. That never happens under the table's lock, so the object's destructor may take other locks.
+// A thread that holds the table's lock takes no other lock than that of `memory`.
 template <typename Object>
 class IdTable {
  public:
   using Objects = std::pmr::map<int32_t, std::shared_ptr<Object>>;
 
+  // Ids lie between `first` and `last`, both included. The table takes its own memory from
+  // `memory`, but not that of the objects.
   IdTable(int32_t first, int32_t last,
           std::pmr::memory_resource* memory = std::pmr::new_delete_resource())
       : first_(first), last_(last), objects_(memory), latest_(last) {}
 
-  // Returns the object's id, which is in its member `id` before anyone can find it. Throws
-  // std::bad_alloc when the memory or the ids have run out.
+  // Adds an object and returns its id. The id is also stored in the object's member `id`, before
+  // any other thread can find the object. Throws std::bad_alloc if the memory or the ids have run
+  // out.
   int32_t Insert(const std::shared_ptr<Object>& object) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     if (std::cmp_greater(objects_.size(), last_ - first_)) throw std::bad_alloc();
@@ -36,19 +43,22 @@ class IdTable {
     return object->id = latest_;
   }
 
-  // Both give null when there is no such object.
+  // Returns null if there is no such object.
   std::shared_ptr<Object> Find(int32_t id) const EXCLUDES(lock_) {
     base::Lock hold(lock_);
     const auto found = objects_.find(id);
     return found == objects_.end() ? nullptr : found->second;
   }
+
+  // Takes the object out of the table and returns it, or null if there is no such object.
   std::shared_ptr<Object> Remove(int32_t id) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     auto node = objects_.extract(id);
     return node ? std::move(node.mapped()) : nullptr;
   }
 
-  // By id, in memory of the process.
+  // Returns all objects in the order of their ids. The vector's memory comes from the process's own
+  // heap, not from the table's.
   std::vector<std::shared_ptr<Object>> All() const EXCLUDES(lock_) {
     base::Lock hold(lock_);
     std::vector<std::shared_ptr<Object>> all;
@@ -56,7 +66,7 @@ class IdTable {
     return all;
   }
 
-  // Needs no memory.
+  // Empties the table and returns what was in it. Needs no memory, so it can't fail.
   Objects RemoveAll() EXCLUDES(lock_) {
     base::Lock hold(lock_);
     Objects all(objects_.get_allocator());

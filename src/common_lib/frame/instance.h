@@ -1,7 +1,8 @@
-// The one object behind the calls of a service, from the service's start to its end. A call that
-// overlaps the end keeps the object alive until it returns.
+// Keeps the state of a service that exists once in the process. The service puts its state into an
+// object of a class `T`. Init makes that object when the service starts, every public function of
+// the service finds it through a Call, and Term destroys it when the service ends.
 //
-// `T` has a Terminate(), which undoes a start, also half of one.
+// `T` has a member function Terminate(), which undoes a start, even one that failed halfway.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +16,7 @@
 
 namespace frame {
 
-// The service's own codes for what the frame refuses.
+// The service's own result codes for the calls that Instance refuses on its behalf.
 struct Refusals {
   int32_t not_initialized;
   int32_t already_initialized;
@@ -26,7 +27,9 @@ struct Refusals {
 template <typename T, Refusals kRefusals>
 class Instance {
  public:
-  // Makes the object and gives it to `start`. Calls find it only when that has returned 0.
+  // Starts the service: makes the object and calls `start(object)`. Returns what `start` returns.
+  // If that is 0, the service is started, and only now do its public functions find the object.
+  // Otherwise the object is terminated and destroyed.
   template <typename Work>
   static int32_t Init(Work start) {
     Holder& holder = TheHolder();
@@ -45,8 +48,8 @@ class Instance {
     return result;
   }
 
-  // Calls are served until Terminate() has returned: the last callbacks may make some. Returns 0,
-  // or `if_absent` when there is nothing to end.
+  // Ends the service. Its public functions still work while Terminate() runs, because the callbacks
+  // that it waits for may call them. Returns 0, or `if_absent` if the service isn't started.
   static int32_t Term(int32_t if_absent = 0) {
     base::Lock one_at_a_time(TheHolder().init_lock);
     const auto object = Get();
@@ -56,14 +59,16 @@ class Instance {
     return 0;
   }
 
-  // A call from its first check to its end, which keeps the object:
+  // Every public function of the service begins with one of these. It finds the object and keeps it
+  // alive until the function returns, even if another thread ends the service meanwhile:
   //
   //   const TheService::Call service({count});
   //   if (!service) return service.error();
   //   *count = service->Count();
   //   return 0;
   //
-  // It is refused when there is no object, and then when one of the caller's `pointers` is null.
+  // The call is refused if the service isn't started, or if one of the `pointers` that the caller
+  // gave is null.
   class [[nodiscard]] Call {
    public:
     explicit Call(std::initializer_list<const void*> pointers = {}) : object_(Get()) {
@@ -84,8 +89,8 @@ class Instance {
     int32_t error_ = 0;
   };
 
-  // Makes a call of which `work(object)` is the whole, and gives the refusal for no memory if
-  // `work` throws std::bad_alloc.
+  // Makes a Call and returns what `work(object)` returns, for public functions that need nothing
+  // else. Returns the code `no_memory` if `work` throws std::bad_alloc.
   template <typename Work>
   static int32_t With(std::initializer_list<const void*> pointers, Work work) {
     const Call call(pointers);
@@ -93,7 +98,7 @@ class Instance {
     return OrNoMemory(kRefusals.no_memory, [&] { return work(*call); });
   }
 
-  // Null before the start and after the end.
+  // Returns the object, or null before the start and after the end of the service.
   static std::shared_ptr<T> Get() {
     Holder& holder = TheHolder();
     base::Lock hold(holder.lock);
@@ -102,6 +107,7 @@ class Instance {
 
  private:
   struct Holder {
+    // Held during the whole of Init and Term, so that only one thread starts or ends the service.
     base::Mutex init_lock;
     base::Mutex lock;
     std::shared_ptr<T> object GUARDED_BY(lock);

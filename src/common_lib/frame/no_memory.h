@@ -1,4 +1,5 @@
-// Containers and smart pointers throw when their heap is full; a library's callers get a code.
+// Turns the exception of a full heap into a result code. Standard containers and smart pointers
+// throw std::bad_alloc then, but the callers of our libraries expect result codes.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +7,9 @@
 
 namespace frame {
 
-// The result of `work`, or `no_memory`. For a library's public calls and the top of its threads.
+// Returns what `work()` returns, or the code `no_memory` if it throws std::bad_alloc. The public
+// functions of a library use it, and so does the outermost function of each of its threads: there
+// the exception has to end.
 int32_t OrNoMemory(int32_t no_memory, auto&& work) {
   try {
     return work();

@@ -1,7 +1,8 @@
-// Bytes as text and back, in the alphabet of RFC 4648 with "=" padding and no line breaks.
+// Base64 by the system's own interface: bytes as text and back, in the alphabet of RFC 4648 with
+// "=" padding and no line breaks. New code of ours uses base/base64.h, which checks its input.
 //
-// Neither function knows the size of its output buffer: the caller provides the room named here.
-// Both put a zero byte after what they write and answer its length without that zero.
+// The functions don't know how large the output buffer is. It must have the room that they
+// describe.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +11,16 @@
 
 constexpr int32_t KRO_BASE64_ERROR_NULL = base::ErrorCode(0x80830002);
 
-// `text` has room for 4 characters for every 3 bytes begun, and the zero.
+// Turns `size` bytes of `data` into text, with a zero byte at its end. Returns the length of the
+// text without that byte. `text` needs room for 4 characters for every 3 bytes (the last 3 may be
+// incomplete) and for the zero byte.
 int32_t kroBase64Encoder(char* text, const void* data, uint32_t size);
 
-// `data` has room for 3 bytes for every 4 characters, and the zero; it may begin where `text` does.
+// Turns text back into bytes, with a zero byte behind them. Returns their number without that byte.
+// `data` needs room for 3 bytes for every 4 characters and for the zero byte. It may be the same
+// memory as `text`.
 //
-// Refuses nothing: a foreign character spoils the bytes that it reaches, padding ends the data
-// whatever follows, and an incomplete last group is ignored. base/base64.h checks room and text.
+// Doesn't notice when `text` is not Base64. A character that doesn't belong there gives wrong
+// bytes, the text ends at the first "=", and an incomplete group of 4 characters at its end is
+// ignored.
 int32_t kroBase64Decoder(void* data, const char* text, uint32_t length);

@@ -1,10 +1,11 @@
-// What MD5, SHA-1 and SHA-256 have in common: the message is taken in blocks of 64 bytes, and its
-// end is filled up with its length. An `Algorithm` says what differs:
+// What MD5, SHA-1 and SHA-256 have in common. They cut the message into blocks of 64 bytes and work
+// each block into a few numbers, the state, which is the digest in the end. The last block is
+// filled up with zeros and the message's length. An `Algorithm` says what differs:
 //
-//   kInitialState         the chaining value before the first block
-//   kByteOrder            of the length and of the digest
-//   kNull, kDamaged       the result codes
-//   Transform             takes whole blocks into the chaining value
+//   kInitialState     the state before the first block
+//   kByteOrder        the byte order of the length and of the digest
+//   kNull, kDamaged   the result codes for a null pointer and for a damaged context
+//   Transform         works blocks into the state
 #pragma once
 
 #include <algorithm>
@@ -24,6 +25,7 @@ class BlockDigest {
  public:
   using Context = KroDigestContext<Algorithm::kInitialState.size()>;
 
+  // Computes the digest of a message in one call.
   static int32_t Digest(const void* data, uint32_t size, uint8_t* digest) {
     Context context;
     Init(&context);
@@ -31,14 +33,16 @@ class BlockDigest {
     return result == 0 ? Result(&context, digest) : result;
   }
 
+  // Begins a message that comes in pieces.
   static int32_t Init(Context* context) {
     if (context == nullptr) return Algorithm::kNull;
-    // With the gaps between the members, which are stored too.
+    // Callers store whole contexts, so the gaps between the members must not hold old memory.
     std::memset(context, 0, sizeof(*context));
     std::ranges::copy(Algorithm::kInitialState, context->state);
     return 0;
   }
 
+  // Adds the next piece of the message.
   static int32_t Update(Context* context, const void* data, uint32_t size) {
     if (context == nullptr || data == nullptr) return Algorithm::kNull;
     if (context->buffered >= kBlockSize) return Algorithm::kDamaged;
@@ -46,6 +50,7 @@ class BlockDigest {
     return 0;
   }
 
+  // Stores the digest of all pieces so far. More pieces may follow.
   static int32_t Result(Context* context, uint8_t* digest) {
     if (context == nullptr || digest == nullptr) return Algorithm::kNull;
     if (context->buffered >= kBlockSize) return Algorithm::kDamaged;
@@ -75,7 +80,8 @@ class BlockDigest {
     context.buffered = static_cast<uint16_t>(data.size());
   }
 
-  // Works on copies: the message may go on.
+  // Computes the digest and keeps it in the context. The state and the unfinished block stay as
+  // they are, because more pieces of the message may follow.
   static void TakeResult(Context& context) {
     std::array<uint8_t, 2 * kBlockSize> end{};
     std::copy_n(context.block, context.buffered, end.begin());
@@ -91,7 +97,7 @@ class BlockDigest {
     context.result_taken = 1;
   }
 
-  // Answers the place after the number.
+  // Writes a number to `out` and returns the place behind it.
   template <typename T>
   static uint8_t* Store(T number, uint8_t* out) {
     for (size_t i = 0; i < sizeof(T); ++i) {

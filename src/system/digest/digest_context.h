@@ -1,7 +1,8 @@
-// The state of a digest whose message comes in pieces. The caller owns it.
+// The state of a digest whose message comes in pieces. The caller provides the memory for it.
 //
-// It is a plain record without pointers: its bytes may be copied or stored, and whoever has them
-// can go on with the message. One thread at a time may use a context.
+// It contains no pointers, so it may be copied, or stored in a file: the transfer engine does that,
+// and goes on with the message when the process runs again. Only one thread at a time may use a
+// context.
 #pragma once
 
 #include <cstddef>
@@ -9,10 +10,10 @@
 
 template <size_t words>
 struct KroDigestContext {
-  uint32_t state[words];
-  uint16_t buffered;      // bytes of an unfinished block in `block`: 0 to 63
-  uint16_t result_taken;  // `digest` belongs to the message as it stands
-  uint64_t length;        // of the message so far, in bytes
-  uint8_t block[64];
-  uint8_t digest[4 * words];
+  uint32_t state[words];      // what the blocks so far have been worked into
+  uint16_t buffered;          // how many bytes of an unfinished block are in `block`: 0 to 63
+  uint16_t result_taken;      // 1 if `digest` is that of the message so far
+  uint64_t length;            // how many bytes the message has so far
+  uint8_t block[64];          // the beginning of the next block
+  uint8_t digest[4 * words];  // the digest that was last asked for
 };

@@ -1,5 +1,9 @@
-// HMAC (RFC 2104) by MD5, SHA-1 and SHA-256, in one call or piece by piece. 0 for success; pieces
-// added to a damaged context get the code of its digest.
+// HMAC (RFC 2104) with MD5, SHA-1 or SHA-256: a digest that only those can compute who know the
+// key.
+//
+// The message comes in one call (kroHmacSha256Digest) or in pieces: BlockInit, then BlockUpdate for
+// each piece, then BlockResult. The functions return 0, KRO_HMAC_ERROR_NULL for a null pointer, or
+// the code of the digest (KRO_SHA256_ERROR_DAMAGED_CONTEXT, for example) if a context is damaged.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +15,12 @@
 
 constexpr int32_t KRO_HMAC_ERROR_NULL = base::ErrorCode(0x80481000);
 
-// As plain a record as the digest's own. It holds the key: whoever reads it can sign.
+// The state of an HMAC whose message comes in pieces. It may be copied and stored like a
+// KroDigestContext. But it holds the key, so whoever can read it can compute HMACs too.
 template <typename DigestContext>
 struct KroHmacContext {
   DigestContext inner;
-  uint8_t key_block[64];  // the key, combined with the inner pad
+  uint8_t key_block[64];  // the key, changed by the first of the two constants of RFC 2104
 };
 using KroHmacMd5Context = KroHmacContext<KroMd5Context>;
 using KroHmacSha1Context = KroHmacContext<KroSha1Context>;
@@ -36,7 +41,9 @@ int32_t kroHmacMd5BlockUpdate(KroHmacMd5Context* context, const void* data, uint
 int32_t kroHmacSha1BlockUpdate(KroHmacSha1Context* context, const void* data, uint32_t size);
 int32_t kroHmacSha256BlockUpdate(KroHmacSha256Context* context, const void* data, uint32_t size);
 
-// The HMAC of the message so far, which may go on afterwards.
+// Stores the HMAC of all pieces so far. More pieces may follow.
 int32_t kroHmacMd5BlockResult(KroHmacMd5Context* context, uint8_t digest[16]);
+// Stores the HMAC of all pieces so far. More pieces may follow.
 int32_t kroHmacSha1BlockResult(KroHmacSha1Context* context, uint8_t digest[20]);
+// Stores the HMAC of all pieces so far. More pieces may follow.
 int32_t kroHmacSha256BlockResult(KroHmacSha256Context* context, uint8_t digest[32]);

@@ -1,4 +1,5 @@
-// MD5 (RFC 1321), in one call or piece by piece. 0 for success.
+// MD5 (RFC 1321). The message comes in one call (kroMd5Digest) or in pieces: BlockInit, then
+// BlockUpdate for each piece, then BlockResult. The functions return 0 or one of the codes below.
 #pragma once
 
 #include <cstdint>
@@ -16,5 +17,5 @@ int32_t kroMd5Digest(const void* data, uint32_t size, uint8_t digest[16]);
 
 int32_t kroMd5BlockInit(KroMd5Context* context);
 int32_t kroMd5BlockUpdate(KroMd5Context* context, const void* data, uint32_t size);
-// The digest of the message so far, which may go on afterwards.
+// Stores the digest of all pieces so far. More pieces may follow.
 int32_t kroMd5BlockResult(KroMd5Context* context, uint8_t digest[16]);

@@ -1,4 +1,5 @@
-// SHA-1 (FIPS 180-4), in one call or piece by piece. 0 for success.
+// SHA-1 (FIPS 180-4). The message comes in one call (kroSha1Digest) or in pieces: BlockInit, then
+// BlockUpdate for each piece, then BlockResult. The functions return 0 or one of the codes below.
 #pragma once
 
 #include <cstdint>
@@ -16,5 +17,5 @@ int32_t kroSha1Digest(const void* data, uint32_t size, uint8_t digest[20]);
 
 int32_t kroSha1BlockInit(KroSha1Context* context);
 int32_t kroSha1BlockUpdate(KroSha1Context* context, const void* data, uint32_t size);
-// The digest of the message so far, which may go on afterwards.
+// Stores the digest of all pieces so far. More pieces may follow.
 int32_t kroSha1BlockResult(KroSha1Context* context, uint8_t digest[20]);

@@ -1,4 +1,6 @@
-// SHA-256 (FIPS 180-4), in one call or piece by piece. 0 for success.
+// SHA-256 (FIPS 180-4). The message comes in one call (kroSha256Digest) or in pieces: BlockInit,
+// then BlockUpdate for each piece, then BlockResult. The functions return 0 or one of the codes
+// below.
 #pragma once
 
 #include <cstdint>
@@ -16,5 +18,5 @@ int32_t kroSha256Digest(const void* data, uint32_t size, uint8_t digest[32]);
 
 int32_t kroSha256BlockInit(KroSha256Context* context);
 int32_t kroSha256BlockUpdate(KroSha256Context* context, const void* data, uint32_t size);
-// The digest of the message so far, which may go on afterwards.
+// Stores the digest of all pieces so far. More pieces may follow.
 int32_t kroSha256BlockResult(KroSha256Context* context, uint8_t digest[32]);

@@ -1,5 +1,6 @@
-// Files and directories. Paths and open flags are the coprocessor's (platform/file.h). Results:
-// error.h.
+// Reads and writes files and folders of the device. Each function does what the Linux function of
+// the same name does. Paths and open flags are the coprocessor's (platform/file.h), and the
+// functions return the results that error.h describes.
 #pragma once
 
 #include <sys/stat.h>
@@ -36,6 +37,9 @@ int32_t kroKernelUtimes(const char* path, const timeval* times);
 int32_t kroKernelFutimes(int32_t descriptor, const timeval* times);
 int32_t kroKernelFcntl(int32_t descriptor, int32_t command, int32_t argument);
 int32_t kroKernelFlock(int32_t descriptor, int32_t operation);
-// Both fill `buffer` with the host's `dirent64` records. `*base` is where in the folder they began.
+// Reads the next entries of an open folder into `buffer`, as Linux's `dirent64` records. Returns
+// their size in bytes, or 0 at the end of the folder.
 int64_t kroKernelGetdents(int32_t descriptor, char* buffer, size_t size);
+// Reads entries as kroKernelGetdents does. `*base` becomes the position in the folder at which they
+// began. `base` may be null.
 int64_t kroKernelGetdirentries(int32_t descriptor, char* buffer, size_t size, int64_t* base);

@@ -1,8 +1,9 @@
-// Power modes of the disk and the USB port, and the platform's power information. Results: error.h.
-// Failures are printed with the tag "[pwrmgr]".
+// Switches the power of the disk and of the USB port. The functions return the results that error.h
+// describes, and print their failures with the tag "[pwrmgr]".
 //
-// Nothing is kept here: the mode is read from the hardware before each change. Callers that must
-// not interleave changes hold a lock of their own.
+// Services don't call these functions to use the disk: they hold it (power_control/disk_hold.h).
+//
+// There is no lock here. Two threads must not change the power of one device at the same time.
 #pragma once
 
 #include <cstdint>
@@ -15,12 +16,16 @@ enum KroKernelPowerSelector : int32_t {
 enum KroKernelPowerMode : int32_t {
   KRO_KERNEL_POWER_MODE_OFF = 0,
   KRO_KERNEL_POWER_MODE_ON = 1,
-  KRO_KERNEL_POWER_MODE_SUSPENDED = 2,  // the disk only
+  KRO_KERNEL_POWER_MODE_SUSPENDED = 2,  // only the disk can be suspended
 };
 
+// Asks the hardware for the power mode of the disk or of the USB port.
 int32_t kroKernelGetPowerMode(int32_t selector, int32_t* mode);
+// Switches the disk or the USB port on or off, or suspends the disk. A disk that is off can't be
+// suspended, and a suspended disk can't be switched off: it has to be switched on first.
 int32_t kroKernelSetPowerMode(int32_t selector, int32_t mode);
 
+// What the hardware tells about the console's power. The meaning of the values isn't known here.
 struct KroKernelPowerInfo {
   uint32_t value;
   uint8_t byte0;

@@ -1,22 +1,25 @@
-// The process and its system. Results: error.h.
+// Functions about the process itself and the system software. They return the results that error.h
+// describes.
 #pragma once
 
 #include <cstdint>
 
 struct KroKernelSwVersion {
-  uint32_t size;  // the caller's; not touched
-  char versionString[28];
-  uint32_t version;
+  uint32_t size;           // for the caller's use; nothing here reads or changes it
+  char versionString[28];  // " 1.610.001"
+  uint32_t version;        // 0x01610001
 };
 
+// Returns the version of the system software that this process belongs to.
 int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record);
 
-// Names the calling thread.
+// Despite its name, it names the calling thread.
 int32_t kroKernelSetProcessName(const char* name);
 
-// "/system_tmp/" and the first 31 characters of `name`. `path` has room for 44 bytes.
+// Makes the path of a socket by which processes talk to each other: "/system_tmp/" and the first 31
+// characters of `name`. `path` must have room for 44 bytes.
 int32_t kroKernelGetIpcPath(const char* name, char* path);
 
-// The layer's start-up, which the module table runs first: loads the settings. Always 0; a failed
-// load shows in every later query of a setting.
+// Loads the settings (regmgr/regmgr.h). The module table calls this before all other modules start.
+// Always returns 0: if the settings can't be loaded, reading any of them fails later.
 int32_t kroKernelRyxInit();

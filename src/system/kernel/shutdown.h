@@ -1,17 +1,23 @@
-// Requests to boot the main processor, and to reboot or halt the coprocessor: the one way on which
-// every service hands work to the main system. Safe from any thread; requests go one after the
-// other. Results: error.h.
+// Boots the main processor, and reboots or halts the coprocessor, on which this process runs.
+//
+// While the console is in standby, this is the only way in which a service can hand work to the
+// main system: it boots the main processor and says why. The request is written to the file
+// boot_requests of the device (platform/boot.h).
+//
+// The functions may be called from any thread. They return the results that error.h describes.
 #pragma once
 
 #include <cstdint>
 
+// What kroKernelShutdown is to do.
 enum KroKernelShutdownMode : int32_t {
-  KRO_KERNEL_SHUTDOWN_POWER_OFF = 0,
-  KRO_KERNEL_SHUTDOWN_BOOT_MAIN = 1,
-  KRO_KERNEL_SHUTDOWN_REBOOT = 2,
+  KRO_KERNEL_SHUTDOWN_POWER_OFF = 0,  // halts the coprocessor and switches it off
+  KRO_KERNEL_SHUTDOWN_BOOT_MAIN = 1,  // boots the main processor
+  KRO_KERNEL_SHUTDOWN_REBOOT = 2,     // reboots the coprocessor
 };
 
-// Why the main processor is booted, and the data block that goes with it.
+// Why the main processor is booted. The comment behind each cause says which data the main system
+// expects with it.
 enum KroKernelWakeupCause : uint32_t {
   KRO_KERNEL_WAKEUP_NONE = 0,              // no data
   KRO_KERNEL_WAKEUP_COMPANION_VIEWER = 1,  // int32 user id
@@ -21,15 +27,22 @@ enum KroKernelWakeupCause : uint32_t {
   KRO_KERNEL_WAKEUP_REMOTE_DOWNLOAD = 16,  // int32 user id, char operation[32]
 };
 
-// A boot request returns to its caller; the others end the process.
+// Does what `howto`, a KroKernelShutdownMode, says. If the main processor is booted, the call
+// returns and this process lives on. Rebooting or halting the coprocessor ends the process, so the
+// call returns only if it fails. `wakeupCause` matters only when the main processor is booted.
 int32_t kroKernelShutdown(int32_t howto, uint32_t wakeupCause);
+
+// Does what kroKernelShutdown does, and hands `dataLength` bytes of data to the main system with
+// the wake-up cause.
 int32_t kroKernelShutdownEx(int32_t howto, uint32_t wakeupCause, uint16_t dataLength,
                             const void* data);
 
-// The kernel's own call, which logs nothing: reboots the coprocessor, or with one of these flags
-// halts it.
+// The flags with which kroKernelReboot halts the coprocessor instead of rebooting it.
 enum KroKernelRebootFlag : int32_t {
   KRO_KERNEL_REBOOT_HALT = 0x8,
   KRO_KERNEL_REBOOT_POWER_OFF = 0x4000
 };
+
+// Reboots the coprocessor, or halts it if `howto` has one of the flags above. In contrast to
+// kroKernelShutdown it prints nothing.
 int32_t kroKernelReboot(int32_t howto);

@@ -1,9 +1,14 @@
-// The thread library in the kernel layer's manner: named objects, relative time-outs in
-// microseconds, results as in error.h.
+// The POSIX thread library under the system's names: kroPthreadJoin is pthread_join. New code of
+// ours doesn't use these functions but platform::Thread (platform/named_thread.h), base::Mutex and
+// platform::Condition.
 //
-// Most functions are the thread library's own with their result mapped, and stand here as just
-// that. The others are declared like any function, with what they do differently. A creation that
-// fails leaves the object as it was. Names of synchronisation objects are accepted and not kept.
+// They differ from POSIX in three ways. They return the results that error.h describes. Time-outs
+// are given in microseconds from now. And the functions that create something take a name for it;
+// only threads keep it.
+//
+// A function that differs from its POSIX original in nothing but its result is declared with
+// kMapped. The others are declared like any function. A function that fails to create an object
+// doesn't change the caller's variable.
 #pragma once
 
 #include <pthread.h>
@@ -17,6 +22,7 @@
 
 namespace kernel {
 
+// Calls a function of the thread library and translates its result. Use kMapped.
 template <auto kFunction>
 struct ThreadCall;
 
@@ -27,7 +33,8 @@ struct ThreadCall<kFunction> {
   }
 };
 
-// A function of the thread library, with its result mapped.
+// kMapped<pthread_join> takes the arguments of pthread_join, calls it, and returns its result as
+// error.h describes.
 template <auto kFunction>
 constexpr auto kMapped = ThreadCall<kFunction>::Call;
 
@@ -35,7 +42,7 @@ constexpr auto kMapped = ThreadCall<kFunction>::Call;
 
 // Threads.
 
-// Also names the thread, unless `name` is null; the host shows the first 15 characters.
+// Starts a thread. `name` may be null. Linux shows only its first 15 characters.
 int32_t kroPthreadCreate(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                          void* argument, const char* name);
 inline constexpr auto kroPthreadDetach = kernel::kMapped<pthread_detach>;
@@ -43,21 +50,27 @@ inline constexpr auto kroPthreadJoin = kernel::kMapped<pthread_join>;
 inline constexpr auto kroPthreadTimedjoin = kernel::kMapped<pthread_timedjoin_np>;
 [[noreturn]] void kroPthreadExit(void* value);
 pthread_t kroPthreadSelf();
-// The answer goes through the error mapping too: the same thread reads 0x80020001, another one 0.
+// Returns 0x80020001 if both are the same thread, otherwise 0. (pthread_equal returns 1 and 0, and
+// the 1 is translated like an error number.)
 inline constexpr auto kroPthreadEqual = kernel::kMapped<pthread_equal>;
 inline constexpr auto kroPthreadCancel = kernel::kMapped<pthread_cancel>;
 inline constexpr auto kroPthreadSetcancelstate = kernel::kMapped<pthread_setcancelstate>;
 inline constexpr auto kroPthreadSetcanceltype = kernel::kMapped<pthread_setcanceltype>;
 void kroPthreadTestcancel();
-// 0x80020003 for a thread that has ended, joined or not. For priorities see platform/thread.h:
-// every one is accepted, here and in attributes.
+// Returns 0x80020003 if the thread has ended, whether it has been joined or not.
 int32_t kroPthreadGetprio(pthread_t thread, int32_t* priority);
+// Accepts every priority; Linux uses the nearest that it has. Returns 0x80020003 if the thread has
+// ended, whether it has been joined or not.
 int32_t kroPthreadSetprio(pthread_t thread, int32_t priority);
 inline constexpr auto kroPthreadGetschedparam = kernel::kMapped<pthread_getschedparam>;
+// Accepts every priority; Linux uses the nearest that `policy` has.
 int32_t kroPthreadSetschedparam(pthread_t thread, int32_t policy, const sched_param* parameters);
 int32_t kroPthreadYield();
-// The processors that the thread may run on, one a bit; only the low 32 bits count.
+// Stores in `*mask` on which processors the thread may run: bit 0 stands for the first of them.
+// Only 32 processors count.
 int32_t kroPthreadGetaffinity(pthread_t thread, uint64_t* mask);
+// Says on which processors the thread may run: bit 0 of `mask` stands for the first of them. Only
+// 32 processors count.
 int32_t kroPthreadSetaffinity(pthread_t thread, uint64_t mask);
 int32_t kroPthreadGetthreadid();
 void kroPthreadSetName(pthread_t thread, const char* name);
@@ -68,11 +81,12 @@ inline constexpr auto kroPthreadOnce = kernel::kMapped<pthread_once>;
 
 inline constexpr auto kroPthreadAttrInit = kernel::kMapped<pthread_attr_init>;
 inline constexpr auto kroPthreadAttrDestroy = kernel::kMapped<pthread_attr_destroy>;
-// The attributes of a running thread. They hold memory until they are destroyed.
+// Stores the attributes of a running thread. They hold memory until kroPthreadAttrDestroy is called
+// for them.
 inline constexpr auto kroPthreadAttrGet = kernel::kMapped<pthread_getattr_np>;
 inline constexpr auto kroPthreadAttrSetstack = kernel::kMapped<pthread_attr_setstack>;
 inline constexpr auto kroPthreadAttrGetstack = kernel::kMapped<pthread_attr_getstack>;
-// Every size is accepted; small ones are raised.
+// Accepts every size, but raises it to at least 1 MiB.
 int32_t kroPthreadAttrSetstacksize(pthread_attr_t* attributes, size_t size);
 inline constexpr auto kroPthreadAttrGetstacksize = kernel::kMapped<pthread_attr_getstacksize>;
 inline constexpr auto kroPthreadAttrSetguardsize = kernel::kMapped<pthread_attr_setguardsize>;
@@ -83,6 +97,7 @@ inline constexpr auto kroPthreadAttrSetinheritsched = kernel::kMapped<pthread_at
 inline constexpr auto kroPthreadAttrGetinheritsched = kernel::kMapped<pthread_attr_getinheritsched>;
 inline constexpr auto kroPthreadAttrSetschedpolicy = kernel::kMapped<pthread_attr_setschedpolicy>;
 inline constexpr auto kroPthreadAttrGetschedpolicy = kernel::kMapped<pthread_attr_getschedpolicy>;
+// Accepts every priority; Linux uses the nearest that it has.
 int32_t kroPthreadAttrSetschedparam(pthread_attr_t* attributes, const sched_param* parameters);
 inline constexpr auto kroPthreadAttrGetschedparam = kernel::kMapped<pthread_attr_getschedparam>;
 inline constexpr auto kroPthreadAttrSetscope = kernel::kMapped<pthread_attr_setscope>;
@@ -97,12 +112,14 @@ inline constexpr auto kroPthreadKeyDelete = kernel::kMapped<pthread_key_delete>;
 inline constexpr auto kroPthreadSetspecific = kernel::kMapped<pthread_setspecific>;
 void* kroPthreadGetspecific(pthread_key_t key);
 
-// Mutexes. One without attributes is error-checking, and types are the coprocessor's
-// (platform/thread.h).
+// Mutexes. A mutex that is made without attributes checks for errors: if its owner locks it again,
+// or if another thread unlocks it, the call fails.
 
 int32_t kroPthreadMutexattrInit(pthread_mutexattr_t* attributes);
 inline constexpr auto kroPthreadMutexattrDestroy = kernel::kMapped<pthread_mutexattr_destroy>;
+// `type` is a platform::MutexType.
 int32_t kroPthreadMutexattrSettype(pthread_mutexattr_t* attributes, int32_t type);
+// `*type` becomes a platform::MutexType.
 int32_t kroPthreadMutexattrGettype(const pthread_mutexattr_t* attributes, int32_t* type);
 inline constexpr auto kroPthreadMutexattrSetpshared = kernel::kMapped<pthread_mutexattr_setpshared>;
 inline constexpr auto kroPthreadMutexattrGetpshared = kernel::kMapped<pthread_mutexattr_getpshared>;
@@ -163,5 +180,6 @@ inline constexpr auto kroPthreadBarrierattrGetpshared =
 int32_t kroPthreadBarrierInit(pthread_barrier_t* barrier, const pthread_barrierattr_t* attributes,
                               uint32_t count, const char* name);
 inline constexpr auto kroPthreadBarrierDestroy = kernel::kMapped<pthread_barrier_destroy>;
-// 0, and -1 for one of the threads.
+// Waits until all threads of the barrier have called this. Returns -1 in one of them and 0 in the
+// others.
 int32_t kroPthreadBarrierWait(pthread_barrier_t* barrier);

@@ -1,5 +1,5 @@
-// Clocks, sleeping and the time of day. Clock ids are the coprocessor's (platform/clock.h).
-// Results: error.h.
+// Reads and sets the clocks, and sleeps. Clock ids are the coprocessor's (platform/clock.h), and
+// the functions return the results that error.h describes.
 #pragma once
 
 #include <cstdint>
@@ -15,13 +15,18 @@ struct KroKernelTimeval {
 };
 
 int32_t kroKernelClockGettime(int32_t clock_id, KroKernelTimespec* time);
+// Stores how finely the clock counts: all clocks count nanoseconds. `resolution` may be null.
 int32_t kroKernelClockGetres(int32_t clock_id, KroKernelTimespec* resolution);
 int32_t kroKernelGettimeofday(KroKernelTimeval* time);
 int32_t kroKernelGettimezone(KroKernelTimezone* zone);
-// Sets the time of day, the time zone, or both; a null one is left as it is.
+// Sets the time of day, the time zone, or both. Either pointer may be null; what it stands for then
+// stays as it is.
 int32_t kroKernelSettimeofday(const KroKernelTimeval* time, const KroKernelTimezone* zone);
 
-// No signal ends a sleep, so nothing is ever left of it.
+// Always sleeps to the end and returns 0: signals don't end the sleep.
 uint32_t kroKernelSleep(uint32_t seconds);
+// Always sleeps to the end: signals don't end the sleep.
 int32_t kroKernelUsleep(uint32_t microseconds);
+// Always sleeps to the end: signals don't end the sleep. So `*left`, the time that was still to be
+// slept, is always 0. `left` may be null.
 int32_t kroKernelNanosleep(const KroKernelTimespec* time, KroKernelTimespec* left);

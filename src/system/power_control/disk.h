@@ -1,16 +1,19 @@
-// The steps that bring the disk up and down. Each failing step is printed. Callers serialise them.
+// Switches the disk on and off, with its partitions. Only PowerControl calls these functions, under
+// its lock. Every step that fails is printed.
 #pragma once
 
 #include <cstdint>
 
 namespace disk {
 
-// Powers the disk on and mounts its partitions. A disk that is on is taken to be mounted. All steps
-// are tried; the last failure is returned.
+// Switches the disk on and mounts its partitions. Does nothing if the disk is on already, because
+// its partitions are always mounted then. A step that fails doesn't keep the next ones from being
+// tried. Returns 0 or the last failure.
 int32_t Mount();
 
-// Unmounts the partitions and powers the disk off. If a step fails, what was unmounted is mounted
-// again and the disk stays on: its power is never cut under a mounted partition.
+// Unmounts the partitions and switches the disk off. If a partition can't be unmounted (a file on
+// it may be open), the disk stays on, and the partitions that have been unmounted are mounted
+// again. Returns 0 or the failure.
 int32_t Unmount();
 
 }  // namespace disk

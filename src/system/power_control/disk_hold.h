@@ -1,11 +1,15 @@
-// Holds the disk in a module's name, from here to the end of the scope.
+// Keeps the disk on and mounted while a function works with files on it:
+//
+//   const DiskHold disk("Updater");
+//   ... files in /user and /ryx_user can be opened until the end of this scope
 #pragma once
 
 #include "system/power_control/power_control.h"
 
 class [[nodiscard]] DiskHold {
  public:
-  // `module_name` outlives this object.
+  // Switches the disk on and mounts it, if it isn't yet. That can take a minute. `module_name` is
+  // who holds the disk; it is printed, and must outlive this object.
   explicit DiskHold(const char* module_name)
       : module_name_(module_name), held_(PowerControl::AcquireHDD(module_name) >= 0) {}
   ~DiskHold() {
@@ -14,7 +18,7 @@ class [[nodiscard]] DiskHold {
   DiskHold(const DiskHold&) = delete;
   DiskHold& operator=(const DiskHold&) = delete;
 
-  // False when power control had no slot for the name.
+  // Returns false if the disk can't be held, because 64 other modules have held it before.
   bool held() const { return held_; }
 
  private:

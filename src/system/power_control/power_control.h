@@ -1,14 +1,7 @@
-// Decides when the disk is powered and its two partitions are mounted: while some module holds it,
-// and until 31 seconds after the last Update that saw a holder.
-//
-// A module brackets its work with files on the disk:
-//
-//   PowerControl::AcquireHDD("Updater");
-//   ...
-//   PowerControl::ReleaseHDD("Updater");
-//
-// Acquire and release are safe from any thread. They wait while another thread mounts or unmounts,
-// which can take a minute when the disk does not answer.
+// Decides when the disk is on, with its two partitions mounted. The disk sleeps most of the time,
+// because that saves power. A module that needs files holds the disk while it works with them; use
+// DiskHold (disk_hold.h) for that. The first holder switches the disk on. When nobody has held it
+// for 31 seconds, Update switches it off.
 #pragma once
 
 #include <cstdint>
@@ -20,44 +13,69 @@ class PowerControl {
  public:
   PowerControl() = delete;
 
-  // Rows of the module table.
+  // Switches the power of the USB port on or off, as the setting UsbPower says. The module table
+  // calls this when the process starts.
   static int32_t Init();
+  // Does nothing.
   static int32_t Term();
 
-  // The module's count after the call, or -1. Names are told apart by their first 31 characters. A
-  // failed mount is printed and not returned: the module finds its files missing.
+  // Holds the disk for a module, and mounts it if it isn't mounted yet. The module must call
+  // ReleaseHDD as often as this function. Returns how often the module holds the disk now, or -1 if
+  // it has no name or if there are 64 other modules. Two names are the same if their first 31
+  // characters are.
+  //
+  // The result doesn't tell whether the disk could be mounted. If it couldn't, the module doesn't
+  // find its files.
+  //
+  // May be called from any thread. Waits while another thread mounts or unmounts the disk, which
+  // can take a minute if the disk doesn't answer.
   static int32_t AcquireHDD(const char* moduleName);
+
+  // Lets go of the disk once. Returns how often the module still holds it, or -1 if it didn't. May
+  // be called from any thread, and can wait as long as AcquireHDD.
   static int32_t ReleaseHDD(const char* moduleName);
 
-  // Called by the main loop once a second, only there.
+  // Switches the disk off if nobody has held it for 31 seconds, prints a status report once a
+  // minute, and runs the test that the setting StandbyTestPattern asks for. Only the main loop
+  // calls this, once a second.
   static void Update();
+
+  // Prints a status report: the time, the power of the USB port, and who holds the disk.
   static int32_t ReportStatus();
 
-  // Unmounts at once when nothing holds the disk.
+  // Unmounts the disk and switches it off at once, unless somebody holds it. Returns 0 or the
+  // failure.
   static int32_t UnmountHddIfPossible();
-  // From now on the disk stays as it is.
+
+  // From now on the disk is never switched off. The main function calls this before it hands the
+  // console over to the main processor, which needs the disk.
   static int32_t PrepareShutdown();
 
  private:
-  // A slot keeps its name for the life of the process; one without a name is free.
+  // How often one module holds the disk. A slot without a name is free. A slot that has got a name
+  // keeps it until the process ends.
   struct ModuleSlot {
     char name[32];
     int32_t refCount;
   };
 
   static ModuleSlot* FindSlot(const char* module_name) REQUIRES(gMutex);
+  // Returns how often the disk is held in all.
   static int32_t get_sum_of_ref_count() REQUIRES(gMutex);
   static int32_t mount_hdd() REQUIRES(gMutex);
   static int32_t unmount_hdd() REQUIRES(gMutex);
   static void PrintStatus() REQUIRES(gMutex);
+  // Boots the main processor again and again, if the setting StandbyTestPattern asks for it.
   static void uptest_accelerated_test(int64_t uptimeSeconds) REQUIRES(gMutex);
 
   static qam::thread::Mutex gMutex;
   static ModuleSlot gModuleTable[64] GUARDED_BY(gMutex);
   static bool gIsUSBCharging GUARDED_BY(gMutex);
   static bool gIsShutdownOnGoing GUARDED_BY(gMutex);
-  // Seconds of uptime.
+  // When Update last saw that somebody held the disk, in seconds since the start of the process.
   static int64_t gLastActivity GUARDED_BY(gMutex);
+  // When the last status report was printed, in seconds since the start of the process.
   static int64_t gLastStatusReport GUARDED_BY(gMutex);
+  // When uptest_accelerated_test last printed a line, in seconds since the start of the process.
   static int64_t gLastTestPrint GUARDED_BY(gMutex);
 };

@@ -1,4 +1,4 @@
-// When the console's time zones have daylight saving, for this library's own files.
+// Tells when a time zone has daylight saving. Only the files of this library use it.
 #pragma once
 
 #include <cstdint>
@@ -7,8 +7,8 @@
 
 namespace rtc {
 
-// Whether the zone's daylight saving is in force at a moment, which is given in the zone's standard
-// time, summer or not.
+// Returns whether clocks in a time zone show daylight-saving time at the given moment. The moment
+// is given in the zone's standard time, even in summer. `zone` is an index into time_zone_table.h.
 bool isDuringDst(uint32_t zone, KroRtcTick standard_time);
 
 }  // namespace rtc

@@ -1,11 +1,12 @@
-// Local time, for this library's own files.
+// The difference between UTC and local time. Only the files of this library use it.
 #pragma once
 
 #include <cstdint>
 
 namespace rtc {
 
-// The minutes to add to UTC: the kernel's time zone with its daylight saving.
+// Stores how many minutes must be added to UTC to get local time, daylight saving included. Returns
+// 0 or a result code of the kernel layer.
 int32_t GetLocalOffset(int32_t* minutes);
 
 }  // namespace rtc

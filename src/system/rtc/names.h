@@ -1,4 +1,5 @@
-// The names that stand in dates, for this library's own files.
+// The names of days, months and time zones in written dates. Only the files of this library use
+// them.
 #pragma once
 
 #include <cstddef>
@@ -8,7 +9,7 @@
 
 namespace rtc {
 
-// Their first three letters are the short names.
+// The short name of a day or a month is this many letters long: "Sun", "Jan".
 constexpr size_t kShortName = 3;
 constexpr std::string_view kWeekdays[] = {"Sunday",   "Monday", "Tuesday", "Wednesday",
                                           "Thursday", "Friday", "Saturday"};
@@ -16,7 +17,9 @@ constexpr std::string_view kMonths[] = {"January",   "February", "March",    "Ap
                                         "May",       "June",     "July",     "August",
                                         "September", "October",  "November", "December"};
 
-// The offset of the time zone whose name or military letter `text` begins with.
+// Returns the offset of the time zone that `text` begins with, in minutes east of UTC. The zone is
+// given by its name ("CET") or by the single letter that the military uses ("Z"). Returns nothing
+// if `text` begins with neither.
 std::optional<int32_t> OffsetOfZoneName(std::string_view text);
 
 }  // namespace rtc
