@@ -37,8 +37,8 @@ int32_t OruAct::execute() {
   const int32_t result =
       prepared < 0 ? prepared : kro::Json::OrNoMemory(kNoMemory, [this] { return mainProcess(); });
   postProcess();
-  // The next attempt fetches again what this one had in memory, so there must be an end to them. An
-  // activity without retries waits for a later turn.
+  // Each further attempt fetches again what this one had in memory. So an activity with retries
+  // gets no more than those. One without retries goes back to its queue and waits for a later turn.
   if (result == kNoMemory && getRetryCount() > 0) requeue_on_error_ = false;
   if (prepared < 0) return prepared;
   if (result < 0) return cancel_.isCancelled() ? kCanceled : result;

@@ -1,5 +1,5 @@
-// An activity: one attempt to carry a task through. It is made, executed and deleted on one
-// executor's thread; only a cancel comes from others. What becomes of its result: task.h.
+// An activity: one attempt to carry a task through. An executor's thread makes it, executes it and
+// deletes it. Only a cancel comes from other threads. tasks/task.h says what becomes of its result.
 #pragma once
 
 #include <atomic>
@@ -14,11 +14,12 @@
 
 namespace oru {
 
+// The token of an activity, which it hands to its readers and requests.
 class OruActCancel : public OruCancel {
  public:
   bool IsCanceled() const override { return canceled_; }
   bool isCancelled() const { return canceled_; }
-  // Also breaks what blocks on the token.
+  // Sets the flag, and then ends the request or the read that blocks on this token.
   void cancel() {
     canceled_ = true;
     Cancel();
@@ -32,17 +33,22 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
  public:
   explicit OruAct(OruTask& task) : task_(task) {}
 
-  // The three steps; the last always, the second unless the first failed. One that runs out of
-  // memory fails with kNoMemory, which counts against the retries if there are any. A failure of
-  // the second is kCanceled after a cancel, its success 0. The activity hears its task only during
-  // this call, so it is whole whenever it does; an earlier cancel arrives before the first step.
+  // Carries the activity out: preProcess, then mainProcess unless that has failed, and postProcess
+  // in any case. Returns 0 or the first failure. If mainProcess fails after a cancel, the result is
+  // kCanceled, whatever it has returned. A step that runs out of memory fails with kNoMemory.
+  //
+  // The task's notices arrive only while execute() runs, never during construction or destruction.
+  // If the task was cancelled before, that notice arrives before preProcess.
   int32_t execute();
+  // Cancels the token, and then calls onCancelled.
   void cancel();
 
+  // How many more attempts the task gets after a failure that doesn't send it back to its queue.
   virtual int32_t getRetryCount() { return 0; }
+  // Whether a failure sends the task back to its queue. Otherwise it uses up a retry.
   bool requeueOnError() const { return requeue_on_error_; }
 
-  // A failure counts against the retries.
+  // Stores the task's run state. If that fails, the activity's failure uses up a retry.
   int32_t setRunState(KroDrebTaskRunState run_state) {
     return NoRequeue(task_.setRunStatus(run_state));
   }
@@ -50,11 +56,12 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   void transferProgressed(const OruTaskProgressEx& sample) { task_.transferProgressed(sample); }
   void transferEnded(const OruTaskProgressEx& sample) { task_.transferEnded(sample); }
 
-  // One of the task's stored values, of any type that dreb/base/param knows; a number may have been
-  // stored in 4 or 8 bytes. From any thread.
+  // Reads one of the task's stored values, of any type that dreb/base/param knows. A number may
+  // have been stored in 4 or 8 bytes. May be called from any thread.
   int32_t getValue(OruParamKey key, auto& value) const {
     return StoredValues(task_.id()).Read(key, value);
   }
+  // Reads one of the task's stored values. A missing value gives `if_missing` and no failure.
   template <typename T>
   int32_t getValue(OruParamKey key, T& value, std::type_identity_t<T> if_missing) const {
     const int32_t result = getValue(key, value);
@@ -62,6 +69,7 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
     value = if_missing;
     return 0;
   }
+  // Reads a text and checks that it is a content id. Returns kBadArgument if it isn't.
   int32_t getValue(OruParamKey key, OruTaskContentId& id) const;
   int32_t setValue(OruParamKey key, const auto& value) const {
     return OruParamTransaction::set(task_.id(), key, value);
@@ -70,20 +78,22 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
     return setValue(key, id.text());
   }
 
-  // "?downloadId=...&serverIpAddr=..." and the part that describes the download: the stored one, or
-  // a patch's. Empty for a source that is not on the web. Looks the host up. The result is that of
-  // the last part; the query can be used without it.
+  // Makes the query that a request to the content delivery network carries:
+  // "?downloadId=...&serverIpAddr=...", and then the description that was stored with the task. It
+  // is empty for a source that is not on the web. The call looks up the host's address. A failure
+  // means that the description is missing; the query can be used all the same.
   int32_t getCdnQuery(const orustring& url, orustring& query) const;
+  // Makes the same kind of query as getCdnQuery, but with the description of a patch.
   int32_t getCdnQueryGamePatch(const orustring& url, orustring& query) const;
 
  protected:
   virtual int32_t preProcess() { return 0; }
   virtual int32_t mainProcess() = 0;
   virtual void postProcess() {}
-  // On the thread that cancels, under the task's mutex, after `cancel_` is set.
+  // Called after `cancel_` is set, on the thread that cancels the task and under the task's mutex.
   virtual void onCancelled() {}
 
-  // Passes `result` on; if it is a failure, it counts against the retries.
+  // Returns `result`. If it is a failure, the task won't go back to its queue, but use up a retry.
   int32_t NoRequeue(int32_t result) {
     if (result < 0) requeue_on_error_ = false;
     return result;

@@ -1,4 +1,5 @@
-// What is known of titles. Safe from any thread, and under any lock.
+// Answers whether a title runs or is installed. All calls may be made from any thread and under any
+// lock.
 #pragma once
 
 #include <cstdint>
@@ -11,16 +12,19 @@ namespace oru {
 
 class OruAppUT {
  public:
-  // From the notice that it will start to the one that it has stopped. kNotInitialized without the
-  // engine.
+  // A title counts as running from the notice that it will start until the notice that it has
+  // stopped (OruTaskManager). Returns kNotInitialized unless the engine is started.
   static int32_t IsApplicationRunning(std::string_view title_id, bool& running);
-  // Its package is in its folder; it has a folder among those that came with the console.
-  // kBadArgument for what is no title id.
+  // A title is installed if its package lies in its folder. Returns kBadArgument if `title_id` is
+  // none.
   static int32_t IsApplicationInstalled(std::string_view title_id, bool& installed);
+  // A title came with the console if it has a folder in "/preinst2/app". Returns kBadArgument if
+  // `title_id` is none.
   static int32_t IsApplicationPreInstalled(std::string_view title_id, bool& installed);
 
-  // The titles that run. For the task manager, which has the one object.
+  // Counts the title as running. Only the task manager calls this.
   int32_t Add(std::string_view title_id);
+  // Counts the title as not running. Only the task manager calls this.
   void Remove(std::string_view title_id);
 
  private:

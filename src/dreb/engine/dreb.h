@@ -1,9 +1,12 @@
-// The transfer engine: its start, and questions about the tasks that it holds.
+// The transfer engine: its start and end, and questions about the tasks that it holds.
 //
-// Results are 0 or a code of dreb_error.h. A query checks its arguments first (kBadArgument), then
-// that the engine is started (kNotInitialized), then that it holds the task (kTaskNotFound), and
-// writes its outputs only on success. Queries are safe from any thread. Lists, the search and
-// progress come from memory; all else is read from the task's files, so the caller holds the disk.
+// Results are 0 or a code of dreb_error.h. A query returns kBadArgument, kNotInitialized if the
+// engine isn't started, or kTaskNotFound if it doesn't hold the task, and checks that in this
+// order. It writes its outputs only on success.
+//
+// Queries may be made from any thread. The list of tasks, the search for one and the progress come
+// from memory. All other answers are read from the task's files, so the caller holds the disk
+// (system/power_control/disk_hold.h).
 #pragma once
 
 #include <cstdint>
@@ -12,33 +15,42 @@
 #include "dreb/task_types/records.h"
 #include "dreb/task_types/task_word.h"
 
-// Restores the stored tasks on the caller's thread, which holds the disk; it may be read-only. The
-// socket layer is started before. No task begins to run.
+// Starts the engine and restores the stored tasks. No task begins to run. The socket layer must be
+// started, and the caller holds the disk, which may be read-only.
 int32_t kroDrebInit(const KroDrebInitParam* param);
-// A call that is under way ends as usual; until it has, a new start is refused.
+// Ends the engine. Queries that are under way still get their answers. Until the last of them has
+// returned, kroDrebInit refuses a new start.
 int32_t kroDrebTerm();
 
-// Lists the download tasks of a sub type, or all, without the first `offset` of them.
+// Lists the download tasks of a sub type, or all of them for KRO_DREB_TASK_SUB_TYPE_NONE. Leaves
+// out the first `offset` of them, and writes at most `count` results.
 int32_t kroDrebDownloadQueryTask(uint32_t offset, uint32_t count, KroDrebTaskSubType sub_type,
                                  KroDrebTaskSortOrder order, KroDrebTaskFilter filter,
                                  uint32_t* listed, KroDrebQueryTaskResult* results);
-// Only among patches: kNotSupported for another sub type. kBadArgument for what is no content id.
+// Finds the download task of a patch. Returns kNotSupported for any other sub type, and
+// kBadArgument if `content_id` is none.
 int32_t kroDrebDownloadFindTaskByContentId(const char* content_id, KroDrebTaskSubType sub_type,
                                            KroDrebTaskId* task_id);
-// Texts that the task doesn't have are empty; long ones are cut.
+// Gives the task's title, its icon and the time of its notification. A text that the task doesn't
+// have is empty, and a long one is cut.
 int32_t kroDrebDownloadGetTaskInfo(KroDrebTaskId task_id, KroDrebDownloadTaskInfo* info);
 
 int32_t kroDrebGetTaskProgress(KroDrebTaskId task_id, KroDrebTaskProgress* progress);
 
-// A value that the task doesn't have gives kParamNotFound; but the source type and "forced" are 0
-// then. `index` is below KRO_DREB_MAX_ITEMS for an item's value, and 0 for any other.
+// Reads an integer of the task, or of its first item. Returns kParamNotFound if it isn't stored.
+// Only the source type and "forced" are 0 in that case.
 int32_t kroDrebGetTaskInfoValueInt(KroDrebTaskId task_id, KroDrebTaskInfoValueId id,
                                    int64_t* value);
+// Reads an integer of the task's item `index`, which is below KRO_DREB_MAX_ITEMS. For a value of
+// the task itself `index` is 0. Results are those of kroDrebGetTaskInfoValueInt.
 int32_t kroDrebGetTaskInfoValueIntIndex(KroDrebTaskId task_id, uint32_t index,
                                         KroDrebTaskInfoValueId id, int64_t* value);
-// Copies as much as fits and adds no terminator; `*length` becomes the number copied.
+// Reads a text of the task, or of its first item. Copies as much as fits and adds no terminator.
+// `*length` becomes the number of bytes copied. Returns kParamNotFound if the text isn't stored.
 int32_t kroDrebGetTaskInfoValueString(KroDrebTaskId task_id, KroDrebTaskInfoValueId id,
                                       char* buffer, uint32_t size, uint32_t* length);
+// Reads a text of the task's item `index`, which is below KRO_DREB_MAX_ITEMS. For a text of the
+// task itself `index` is 0. Copies and returns what kroDrebGetTaskInfoValueString does.
 int32_t kroDrebGetTaskInfoValueStringIndex(KroDrebTaskId task_id, uint32_t index,
                                            KroDrebTaskInfoValueId id, char* buffer, uint32_t size,
                                            uint32_t* length);

@@ -16,7 +16,8 @@ constexpr uint32_t kHeapSize = 0x400000;
 constexpr const char* kFolders[] = {kTaskFolder, kTrashFolder, "/user/dreb/history/download",
                                     "/user/dreb/history/upload"};
 
-// Of a deletion that was cut off. The folder itself is made again with the others.
+// Removes what a deletion has left that was cut off. The trash folder itself is removed too, and
+// made again with the others.
 void EmptyTrash() {
   if (OruFileUT::IsDirectoryExists(kTrashFolder)) OruFileUT::removeDir(kTrashFolder);
 }
@@ -27,7 +28,8 @@ int32_t Foundation::Start() {
   if (const int32_t error = OruHeap::init(kHeapSize, "KroDrebHeap"); error < 0) return error;
   started_ = true;
   OruUT::clearShutdownRequest();
-  // Queries need no HTTP, and without them the updater would be silent for good.
+  // The engine starts even if this fails. The updater's queries need no HTTP, and without an engine
+  // the updater would never report anything.
   OruHttp::init(-1, -1);
   OruXml::init();
   if (const int32_t error = OruParamBase::init(); error < 0) return error;
@@ -47,7 +49,8 @@ int32_t Engine::Start() {
   if (const int32_t error = foundation.Start(); error < 0) return error;
   if (const int32_t error = jobs.Start(); error < 0) return error;
   EmptyTrash();
-  // As a rule they are there, or the disk is read-only.
+  // A failure doesn't matter: the folders exist from the second start on, and where the disk is
+  // read-only nothing is stored.
   for (const char* folder : kFolders) OruFileUT::createDir(folder, 0770, true);
   tasks.RestoreTasks();
   return 0;

@@ -1,4 +1,4 @@
-// All that the engine has from its start to its end. Only for this folder.
+// All that the engine owns between its start and its end. Only this folder includes this header.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,9 @@
 
 namespace oru {
 
-// The heap and what else the lower folders keep for the whole process. It ends after the engine's
-// other members, and so only with the last call that uses them.
+// Starts and ends what the lower folders keep for the whole process: the heap, HTTP, XML, the locks
+// of the stored parameters, and the disc copy. It is the engine's first member, so it ends last.
+// Calls that are still under way keep the engine alive, and so they can use the heap to their end.
 class Foundation {
  public:
   Foundation() = default;

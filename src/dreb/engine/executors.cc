@@ -84,12 +84,14 @@ void OruTaskManager::Execute(KroDrebTaskType type) {
   }
 }
 
-// Null when the engine ends. Turns go round, so a task that keeps coming back starves no other.
+// Waits for a task of that type that may run, and marks it as taken. Of several, the one that has
+// waited longest for a turn comes first, so a task that keeps coming back can't starve the others.
+// Returns null when the engine ends.
 std::shared_ptr<OruTask> OruTaskManager::Fetch(KroDrebTaskType type) {
   base::Lock hold(mutex_);
   while (!stopped_ && !OruUT::isShutdownRequested()) {
     Entry* next = nullptr;
-    size_t at_work = 1;  // with the next
+    size_t at_work = 1;  // counts the task that this call will return
     platform::Deadline first_rest_end = platform::kNever;
     for (auto& [id, entry] : tasks_) {
       if (entry.task->getType() != type) continue;
@@ -118,7 +120,7 @@ std::shared_ptr<OruTask> OruTaskManager::Fetch(KroDrebTaskType type) {
   return nullptr;
 }
 
-// The executors look at the entry afterwards.
+// Calls `work` with the task's entry, and wakes the executors, because the task may run now.
 int32_t OruTaskManager::WithEntry(KroDrebTaskId id, const std::function<int32_t(Entry&)>& work) {
   base::Lock hold(mutex_);
   const auto found = tasks_.find(id);

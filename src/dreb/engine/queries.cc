@@ -14,8 +14,8 @@ int64_t Required(StoredValues& values, OruParamKey key) {
   return values.Get<T>(key);
 }
 
-// The updater gives up a whole restore at the first error, so what has an obvious default gives
-// none.
+// A missing value is 0 here. The updater gives up restoring a task at the first error, so a value
+// with an obvious default must not cause one.
 template <typename T>
 int64_t OrZero(StoredValues& values, OruParamKey key) {
   return values.Get<T>(key, 0);
@@ -39,7 +39,7 @@ constexpr InfoValue kInfoValues[] = {
     {KRO_DREB_VALUE_ITEM_SDK_VERSION, key::kItemSdkVersion, Required<uint32_t>},
 };
 
-// Null unless there is such a value with such an index.
+// Returns null if there is no such value, or if it can't have that index.
 const InfoValue* FindInfoValue(KroDrebTaskInfoValueId id, uint32_t index) {
   const InfoValue* value = std::ranges::find(kInfoValues, id, &InfoValue::id);
   if (value == std::end(kInfoValues)) return nullptr;
@@ -60,7 +60,8 @@ int32_t WithTask(KroDrebTaskId id, auto work) {
   });
 }
 
-// Gives what `read` makes of the task's values to `deliver`, if all of them could be read.
+// Calls `read` with the task's stored values, and then `deliver` with what `read` has returned. If
+// a value couldn't be read, `deliver` isn't called.
 int32_t WithValues(KroDrebTaskId id, auto read, auto deliver) {
   return WithTask(id, [&](OruTask&) {
     StoredValues values(id);

@@ -9,7 +9,7 @@
 namespace oru {
 namespace {
 
-// One that runs out of memory while it is told its result has been told all the same.
+// Tells a job its result. If the job runs out of memory meanwhile, it isn't told a second time.
 void Finish(OruJob& job, int32_t result) {
   frame::OrNoMemory(0, [&] {
     job.Finished(result);
@@ -81,7 +81,7 @@ void OruJobManager::Work() {
   }
 }
 
-// Null when the manager has been stopped.
+// Waits for the next job. Returns null when the manager was stopped.
 OruJobManager::Job OruJobManager::Next() {
   base::Lock hold(mutex_);
   while (waiting_.empty() && !stopped_) changed_.Wait(mutex_);

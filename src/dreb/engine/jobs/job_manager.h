@@ -1,5 +1,6 @@
-// The engine's job thread, which runs jobs one after the other in the order of their arrival. Safe
-// from any thread, also from a job: no job is called under the manager's lock.
+// The engine's job thread. It runs jobs one after the other, in the order of their arrival. All
+// calls may be made from any thread and from a job itself: no job is called under the manager's
+// lock.
 #pragma once
 
 #include <cstdint>
@@ -17,15 +18,16 @@ class OruJobManager {
  public:
   using Job = std::shared_ptr<OruJob>;
 
-  // These two reach the engine's manager; kNotInitialized without one. A job that is refused gets
-  // no Finished.
+  // Queues a job on the engine's manager. Returns kNotInitialized unless the engine is started. A
+  // job that is refused doesn't get Finished.
   static int32_t Enqueue(const Job& job);
-  // A waiting job is finished at once, on this thread; the running one is only told.
-  // kTaskNotFound for any other.
+  // Cancels a job of the engine's manager. A waiting job gets Finished at once, on this thread. The
+  // running job is only told to stop. Returns kTaskNotFound for any other.
   static int32_t Cancel(const Job& job);
 
-  // For the engine's start and end. Stop cancels all jobs, and waits for the running one.
+  // Starts the thread. The engine's start calls this.
   int32_t Start();
+  // Cancels all jobs and waits for the running one. The engine's end calls this.
   void Stop();
 
  private:

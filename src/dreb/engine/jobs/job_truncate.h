@@ -1,5 +1,7 @@
-// Sets a file's blocks aside, on the job thread: the open's failure, kNoFreeSpace, or, since this
-// file system can't do it, kNotSupported.
+// The job that sets a file's blocks aside before a package is written into it.
+//
+// It never succeeds on this processor, whose file system can't do that. Its result is
+// kNotSupported, or kNoFreeSpace if there is no room, or the failure to open the file.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +18,7 @@ class OruJobTruncate : public OruJob {
   struct Param {
     orustring path;  // made if it is missing
     uint64_t size;
-    // Called once if the job was queued; with kCanceled after a cancel.
+    // Called once with the job's result, if the job was queued. After a cancel that is kCanceled.
     std::function<void(int32_t result)> finished;
   };
 

@@ -1,20 +1,21 @@
-// A transfer that the engine holds: what is known of it without the disk, and its runs. All else is
-// in its stored parameters. Safe from any thread.
+// A transfer that the engine holds: its state and progress, and its runs. All else is in its stored
+// parameters. The calls may be made from any thread.
 //
-// A run makes a fresh activity for each attempt, and acts on its result:
+// A run makes one attempt or several, 100 ms apart, and each with a fresh activity. What comes next
+// depends on the activity's result:
 //
-//   0 or more                        finished
-//   kStopQuietly, kCanceled          stopped, without an error
-//   kRunAnew                         another attempt
-//   a failure, requeueOnError        waiting again; the next run begins after a rest, which is
-//   twice
-//                                    as long after each such failure in a row
-//   any other failure                another attempt while the first activity's retry count lasts;
-//                                    then stopped with that error. The count begins anew whenever
-//                                    an attempt has brought the transfer further than those before
+//   0 or more                  the task is finished
+//   kStopQuietly, kCanceled    the task is stopped, without an error
+//   kRunAnew                   another attempt follows
+//   a failure that requeues    the task waits for another run, after a rest. Each such failure in a
+//                              row doubles the rest (OruAct::requeueOnError)
+//   any other failure          another attempt follows, as often as the first activity's retry
+//                              count allows. Then the task is stopped with that error. The count
+//                              begins anew when an attempt gets further than all before it
 //
-// Attempts are 100 ms apart. What writes to the task's parameters here must not be
-// called while the thread has a reader or a transaction of that task.
+// Some calls write to the task's stored parameters: setRunStatus, setSubType, SetAutoDelete,
+// execute, Enqueue and Stop. A thread that has a reader or a transaction of the same task must not
+// call these: it would wait for itself.
 #pragma once
 
 #include <atomic>
@@ -35,7 +36,8 @@ namespace oru {
 class OruAct;
 class OruTask;
 
-// Called under the task's mutex, so not once it has been removed.
+// Hears what happens to a task. It is called under the task's mutex, so no call comes after
+// RemoveListener has returned.
 class IOruTaskListener {
  public:
   virtual ~IOruTaskListener() = default;
@@ -45,7 +47,7 @@ class IOruTaskListener {
 
 class OruTask {
  public:
-  // What the files say of a task.
+  // What a task's files say about it.
   struct Stored {
     KroDrebTaskId id;
     KroDrebTaskParam word;         // without the bit for the error
@@ -54,8 +56,8 @@ class OruTask {
     bool auto_delete;
   };
 
-  // Makes the class of its type. A task that was running comes back waiting. kBadArgument for
-  // values that no task can have, or the reader's failure. Writes nothing.
+  // Makes a task from its files. A task that was running when they were written waits now. Returns
+  // kBadArgument for values that no task can have, or the reader's failure. Writes nothing.
   static int32_t Restore(KroDrebTaskId id, std::shared_ptr<OruTask>* task);
 
   explicit OruTask(const Stored& stored);
@@ -64,7 +66,7 @@ class OruTask {
   KroDrebTaskId id() const { return id_; }
   const OruTaskContentId& content_id() const { return content_id_; }
 
-  // These and the three notices of a transfer may be called under any lock.
+  // Returns the task word (dreb/task_types/task_word.h). May be called under any lock.
   KroDrebTaskParam getParam() const;
   KroDrebTaskType getType() const { return TaskWord::Type::Of(getParam()); }
   KroDrebTaskSubType getSubType() const { return TaskWord::SubType::Of(getParam()); }
@@ -74,46 +76,57 @@ class OruTask {
   void getProgress(KroDrebTaskProgress& progress) const;
   bool IsCanceled() const { return canceled_; }
   bool IsAutoDelete() const { return auto_delete_; }
-  // Which of its type's activities runs it.
+  // Returns the number that, within the task's type, decides which activity runs it.
   virtual int32_t getVariant() const = 0;
 
+  // An activity calls this when its transfer begins. May be called under any lock.
   void transferStarted(const OruTaskProgressEx& sample);
+  // An activity calls this whenever its transfer has got further. May be called under any lock.
   void transferProgressed(const OruTaskProgressEx& sample);
+  // Does nothing: transferProgressed has told all before.
   void transferEnded(const OruTaskProgressEx&) {}
 
-  // What can't be stored doesn't change. A task without a stored run state gives kParamNotFound.
+  // Stores the run state, then changes it and tells the listeners. After a failure it is as it was.
+  // Returns kParamNotFound if the task has no stored run state.
   int32_t setRunStatus(KroDrebTaskRunState run_state, KroDrebTaskRunState* before = nullptr);
+  // Stores the sub type, and then changes it. After a failure it is as it was.
   int32_t setSubType(KroDrebTaskSubType sub_type);
+  // Stores whether the task is deleted once it is finished. After a failure that is as it was.
   int32_t SetAutoDelete(bool auto_delete);
 
-  // One that comes after the cancel is told of it at once.
+  // If the task is cancelled already, the listener is told so at once.
   void AddListener(IOruTaskListener* listener);
   void RemoveListener(IOruTaskListener* listener);
 
-  // Ends the run, or else the next one, and holds until Enqueue. kRefused while it is prohibited,
-  // unless the engine shuts down.
+  // Ends the run that is under way. The task stays cancelled until Enqueue, so a run that begins
+  // before that ends at once. Returns kRefused after ProhibitCancel, unless the engine shuts down.
   int32_t Cancel();
+  // Makes Cancel refuse until AllowCancel, or until the run ends.
   void ProhibitCancel();
   void AllowCancel();
 
-  // One run, on this thread; how it ended shows in the state. kRefused while another is under way.
+  // Runs the task on this thread. Returns 0 whatever has come of it: the task's state tells that.
+  // Returns kRefused if another run is under way.
   int32_t execute();
 
-  // When a task that waits after a failure may run again. It is in the past for any other.
+  // Returns when a task that rests after a failure may run again. For any other task that is a time
+  // in the past.
   platform::Deadline getRestEnd() const;
   // Lets the task run again at once.
   void EndRest();
 
-  // For the manager, whose start and stop these are.
+  // Makes the task wait for an executor. OruTaskManager::startDownloadTask calls this.
   int32_t Enqueue();
+  // Cancels the task, and stops it if it waits. OruTaskManager::stopDownloadTask calls this.
   int32_t Stop();
-  // Ends the run because the engine ends; the task is waiting at the next start.
+  // Ends the run because the engine ends. The task waits again when the engine is started next.
   void Interrupt();
 
  protected:
   uint32_t ended_runs() const { return ended_runs_; }
 
-  // A listener may add and remove listeners meanwhile, also itself.
+  // Calls `notice` on each listener. A listener may add and remove listeners meanwhile, also
+  // itself.
   static void TellEach(const auto& listeners, auto notice, const auto&... arguments) {
     for (auto next = listeners.begin(); next != listeners.end();) {
       auto* const listener = *next;
@@ -122,7 +135,8 @@ class OruTask {
     }
   }
 
-  // Guards listeners of all kinds, and makes changes of the state one at a time.
+  // Guards the listeners of all kinds. Whoever changes the task's state holds it too, so changes
+  // come one at a time.
   mutable base::RecursiveMutex mutex_;
 
  private:
@@ -131,7 +145,7 @@ class OruTask {
     int32_t error = 0;
   };
 
-  // Asks the manager's factory. Null if that has none for this task.
+  // Gets an activity from the task manager's factory. Returns null if that has none for this task.
   std::unique_ptr<OruAct> createNewActor();
   Outcome MakeAttempts();
   uint64_t TotalTransferred() const;
@@ -153,8 +167,7 @@ class OruTask {
   oruset<IOruTaskListener*> listeners_ GUARDED_BY(mutex_);
   bool cancel_allowed_ GUARDED_BY(mutex_) = true;
   bool enqueue_after_run_ GUARDED_BY(mutex_) = false;
-  // Written under `mutex_`.
-  std::atomic<bool> canceled_ = false;
+  std::atomic<bool> canceled_ = false;  // written under `mutex_`
   std::atomic<bool> interrupted_ = false;
   std::atomic<bool> auto_delete_;
   std::atomic<uint32_t> ended_runs_ = 0;
@@ -165,7 +178,7 @@ class OruTask {
   KroDrebTaskProgress progress_ GUARDED_BY(status_mutex_);
   OruRestTime item_rest_ GUARDED_BY(status_mutex_);
   OruRestTime total_rest_ GUARDED_BY(status_mutex_);
-  uint32_t rests_ GUARDED_BY(status_mutex_) = 0;  // in a row
+  uint32_t rests_ GUARDED_BY(status_mutex_) = 0;  // how many rests there were in a row
   platform::Deadline rest_end_ GUARDED_BY(status_mutex_);
 };
 
@@ -178,7 +191,7 @@ class OruTaskDownload : public OruTask {
 class OruTaskUpload : public OruTask {
  public:
   using OruTask::OruTask;
-  // KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, or a KroDrebUploadService.
+  // Returns KRO_DREB_TASK_SUB_TYPE_SAVE_DATA for save data, and otherwise a KroDrebUploadService.
   int32_t getVariant() const override {
     if (getSubType() == KRO_DREB_TASK_SUB_TYPE_SAVE_DATA) return getSubType();
     return getExtParam() < KRO_DREB_UPLOAD_SERVICE_COUNT ? getExtParam() : 0;

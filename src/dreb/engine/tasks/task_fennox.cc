@@ -20,7 +20,8 @@ struct StoredState {
   OruFennoxLocusList status;
 };
 
-// The reader ends with this call: an engine's locks come before the parameters'.
+// Reads the values in a function of its own, so that the reader's lock is given back before an
+// engine is made: an engine's locks are taken before that of the parameters.
 int32_t ReadState(KroDrebTaskId id, StoredState& state) {
   OruParamExtraction values(id);
   int32_t result = values.open();

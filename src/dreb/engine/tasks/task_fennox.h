@@ -1,5 +1,7 @@
-// The task of a title that is played while it is installed. Its activity publishes an engine on it,
-// which then answers the game. Safe from any thread.
+// The task of a title that is played while it is installed.
+//
+// While it runs, its activity publishes an engine on it (dreb/fennox/fennox.h). The game's
+// questions and wishes go through the task to that engine. The calls may be made from any thread.
 #pragma once
 
 #include <cstdint>
@@ -16,10 +18,11 @@ enum OruFennoxType : int32_t {
   ORU_FENNOX_TYPE_DISC_COPY = 1,
   ORU_FENNOX_TYPE_NETWORK = 2,
   ORU_FENNOX_TYPE_EMULATION = 3,
-  ORU_FENNOX_TYPE_LOCAL = 4,  // as the network's, of a download that had a local source
+  ORU_FENNOX_TYPE_LOCAL = 4,  // follows a download from a USB device or a disc
 };
 
-// Both kinds of listener are called under the task's mutex, so not once they have been removed.
+// Hears what the game does. It is called under the task's mutex, so no call comes after
+// ResetGameListener has returned.
 class IOruGameListener {
  public:
   using Notice = void (IOruGameListener::*)(std::string_view title_id);
@@ -33,6 +36,8 @@ class IOruGameListener {
   virtual void GameWillResume(std::string_view /*title_id*/) {}
 };
 
+// Hears when the task is suspended, resumed or reset. It is called under the task's mutex, so no
+// call comes after RemoveTaskFennoxListener has returned.
 class IOruTaskFennoxListener {
  public:
   virtual ~IOruTaskFennoxListener() = default;
@@ -49,11 +54,13 @@ class OruTaskFennox : public OruTask {
   int32_t getVariant() const override { return type_; }
   const orustring& title_id() const { return title_id_; }
 
-  // Null withdraws the engine. It waits for a forwarded call that is under way, whose notices may
-  // reach the activity: hold none of the activity's locks.
+  // Publishes the activity's engine, or withdraws it if `engine` is null. The call waits until no
+  // question of the game is under way. Such a question may call the activity's listeners, so the
+  // caller holds none of the locks that they take.
   void setFennox(OruFennox* engine);
   bool hasFennox() const;
-  // Gives the engine to `work`, and keeps it published meanwhile. kFennoxNotRunning without one.
+  // Calls `work` with the published engine, which isn't withdrawn meanwhile. Returns
+  // kFennoxNotRunning if there is none.
   int32_t WithFennox(auto work) const {
     base::Lock hold(engine_mutex_);
     if (engine_ == nullptr) return kFennoxNotRunning;
@@ -61,40 +68,63 @@ class OruTaskFennox : public OruTask {
                              [&, &engine = *engine_]() -> int32_t { return work(engine); });
   }
 
-  // The engine's calls of the same names, through WithFennox.
+  // Calls the published engine's getLocus through WithFennox.
   int32_t getLocus(const OruFennoxIdList& ids, OruFennoxLocusList& loci) const;
+  // Calls the published engine's setTodoList through WithFennox.
   int32_t setTodoList(const OruFennoxToDoList& list);
+  // Calls the published engine's getTodoList through WithFennox.
   int32_t getTodoList(OruFennoxToDoList& list, uint32_t most) const;
+  // Calls the published engine's prefetch through WithFennox.
   int32_t prefetch(const OruFennoxIdList& ids, int8_t locus);
+  // Calls the published engine's getEta through WithFennox.
   int32_t getEta(const OruFennoxIdList& ids, int64_t& seconds) const;
+  // Calls the published engine's GetTransferStatus through WithFennox.
   int32_t GetTransferStatus(const OruFennoxIdList& ids, uint64_t& installed, uint64_t& total) const;
+  // Calls the published engine's setInstallSpeed through WithFennox.
   int32_t setInstallSpeed(int32_t speed);
+  // Calls the published engine's getInstallSpeed through WithFennox.
   int32_t getInstallSpeed(int32_t& speed) const;
+  // Calls the published engine's setLanguageMask through WithFennox.
   int32_t setLanguageMask(uint64_t mask);
+  // Calls the published engine's getLanguageMask through WithFennox.
   int32_t getLanguageMask(uint64_t& mask) const;
+  // Calls the published engine's snapshot through WithFennox.
   int32_t snapshot(const char* path) const;
+  // Calls the published engine's snapshotByFilename through WithFennox.
   int32_t snapshotByFilename(const char* name) const;
+  // Calls the published engine's RequestNextChunks through WithFennox.
   int32_t RequestNextChunks(uint32_t count, uint32_t& requested);
+  // Calls the published engine's requestNextChunk through WithFennox.
   int32_t requestNextChunk();
-  // Without an engine the mask is kept for the next activity, and the result is kFennoxNotRunning.
+  // Adds languages to the published engine's mask. If no engine is published, the call returns
+  // kFennoxNotRunning and keeps the mask for the next activity.
   int32_t addLanguageMask(uint64_t mask);
+  // Returns the mask that addLanguageMask has kept.
   uint64_t getAppendedLanguageMask() const { return appended_mask_; }
 
-  // Writes the status document from the stored values; no activity has to run.
+  // Writes the status document (dreb/fennox/status_xml.h) from the stored values. No activity has
+  // to run.
   int32_t SnapshotStored(const char* path) const;
 
   void AddTaskFennoxListener(IOruTaskFennoxListener* listener);
   void RemoveTaskFennoxListener(IOruTaskFennoxListener* listener);
+  // Tells the listeners to pause. The main system would call this; no program here does.
   void Suspend() { TellFennoxListeners(&IOruTaskFennoxListener::TaskFennoxSuspended); }
+  // Tells the listeners to go on after Suspend. The main system would call this; no program here
+  // does.
   void Resume() { TellFennoxListeners(&IOruTaskFennoxListener::TaskFennoxResumed); }
+  // Tells the listeners to look at the to-do list anew. The main system would call this; no program
+  // here does.
   void Reset() { TellFennoxListeners(&IOruTaskFennoxListener::TaskFennoxReset); }
 
+  // Replaces the one listener to the game's notices.
   void SetGameListener(IOruGameListener* listener);
   void ResetGameListener() { SetGameListener(nullptr); }
-  // Only if the title is this task's.
+  // Passes a notice on to the game listener, if `title_id` is this task's title.
   void TellGameListener(IOruGameListener::Notice notice, std::string_view title_id);
-  // Until a run has published its engine, or none is going to: the run has ended or is cancelled,
-  // the engine shuts down, or the task is in no queue that is served.
+  // Waits until a run has published its engine. Returns at once if none will: the task is stopped
+  // or cancelled, its run has ended, the engine shuts down, or the task waits and no executor would
+  // take it (`queue_is_served` is false).
   void WaitForFennox(bool queue_is_served) const;
 
  private:
@@ -106,7 +136,7 @@ class OruTaskFennox : public OruTask {
   oruset<IOruTaskFennoxListener*> fennox_listeners_ GUARDED_BY(mutex_);
   IOruGameListener* game_listener_ GUARDED_BY(mutex_) = nullptr;
 
-  // Before the engine's own locks.
+  // Held during a whole question of the game. It is taken before the engine's own locks.
   mutable base::RecursiveMutex engine_mutex_;
   OruFennox* engine_ GUARDED_BY(engine_mutex_) = nullptr;
   std::atomic<uint64_t> appended_mask_ = 0;

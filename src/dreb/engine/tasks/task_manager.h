@@ -1,7 +1,8 @@
-// Holds all tasks, and the executors that run those that wait. Safe from any thread.
+// Holds all tasks, and the executors, the threads that run them. The calls may be made from any
+// thread. They return kTaskNotFound for a task that the manager doesn't hold.
 //
-// Tasks are handed out in shared pointers, so that their files are read, and all else that takes
-// time is done, without the manager's lock. A task that it doesn't hold gives kTaskNotFound.
+// Tasks are handed out in shared pointers. So whatever takes time, such as reading a task's files,
+// is done without the manager's lock.
 #pragma once
 
 #include <cstdint>
@@ -23,49 +24,63 @@ namespace oru {
 class OruTaskManager {
  public:
   using Tasks = oruvector<std::shared_ptr<OruTask>>;
-  // Null for a task that it has no activity for. Without memory it throws std::bad_alloc.
+  // Returns null for a task that it has no activity for. Throws std::bad_alloc if there is no
+  // memory.
   using ActivityFactory = std::function<std::unique_ptr<OruAct>(OruTask&)>;
-  // Sets a new task's values and makes its files; its folder is there.
+  // Sets a new task's values and makes its files. The task's folder exists by then.
   using Describe = std::function<int32_t(KroDrebTaskId id, OruParamTransaction& values)>;
 
-  // Null unless the engine is started. The engine's heap lasts as long as this pointer, so drop
-  // tasks before it.
+  // Returns null unless the engine is started. The engine's heap lasts as long as this pointer, so
+  // pointers to tasks are dropped before it.
   static std::shared_ptr<OruTaskManager> GetInstance();
 
-  // For the engine's start: takes up the tasks in the task folder. One that can't be read is logged
-  // and left as it is.
+  // Takes up the stored tasks. One that can't be read is logged and left as it is. The engine's
+  // start calls this.
   void RestoreTasks();
-  // For its end, after the request to shut down: interrupts the runs and waits for them.
+  // Interrupts all runs and waits for them. The engine's end calls this, after the request to shut
+  // down.
   void StopExecutors();
 
-  // Both are the main system's to call, which holds the disk and has "/user" writable. Five
-  // executors take downloads and one takes uploads; the task that has waited longest for a turn
-  // comes first. A play-while-installing task has an executor of its own whenever it is at work: it
-  // lasts as long as its game, most of which it may spend waiting. kAlreadyInitialized.
+  // Says who makes the activities. StartExecutors needs it.
   void SetActivityFactory(ActivityFactory factory);
+  // Begins to run the tasks that wait. The main system calls this; the core process never does. The
+  // caller holds the disk, and "/user" is writable. Returns kAlreadyInitialized the second time.
+  //
+  // Five executors run downloads and one runs uploads. The task that has waited longest for a turn
+  // comes first. Play-while-installing tasks last as long as their games and mostly wait, so each
+  // that runs has an executor of its own.
   int32_t StartExecutors();
+  // Makes an activity for a run of the task. Returns null if the factory has none.
   std::unique_ptr<OruAct> CreateActivity(OruTask& task) const;
 
-  // Null if there is none.
+  // Returns null if the manager holds no such task.
   std::shared_ptr<OruTask> Find(KroDrebTaskId id) const;
+  // Finds a title's play-while-installing task. Returns null if the title has none.
   std::shared_ptr<OruTaskFennox> FindFennox(std::string_view title_id) const;
+  // Finds the id of a title's play-while-installing task.
   int32_t findFennoxTaskId(std::string_view title_id, KroDrebTaskId& id) const;
-  // The queue of one type: ascending by id.
+  // Returns all tasks of one type, in the order of their ids.
   Tasks Queue(KroDrebTaskType type) const;
 
-  // The frame of every registration (registration.h): a new id, one transaction, and a task that
-  // waits. After a failure nothing is left of it. kNoFreeSpace.
+  // Makes a new task that waits for an executor. `describe` sets its values in the same transaction
+  // that stores its state. After a failure nothing is left of the task, and `id` is as it was.
+  // Returns kNoFreeSpace if the disk is nearly full. All registrations (registration.h) go this
+  // way.
   int32_t AddTask(KroDrebTaskType type, const Describe& describe, KroDrebTaskId& id);
-  // Registers what follows the installed part of a game's download. kRefused if the title has that.
+  // Registers the play-while-installing task that fetches the rest of a game whose first chunks
+  // were downloaded and installed. Returns kRefused if the title has such a task.
   int32_t createFennoxTask(KroDrebTaskId download_id);
 
-  // Of any type. A task whose stop is still under way waits again afterwards; a finished one gives
-  // kRefused.
+  // Makes a task of any type wait for an executor. A task that is still being stopped waits again
+  // afterwards. Returns kRefused for a finished task.
   int32_t startDownloadTask(KroDrebTaskId id);
-  // A running task is only told. kRefused while it can't be cancelled.
+  // Stops a task of any type. A running one is only told to end. Returns kRefused while the task
+  // can't be cancelled.
   int32_t stopDownloadTask(KroDrebTaskId id);
-  // No run of the task begins between these two. They nest; kRefused for an unlock too many.
+  // Keeps executors from taking the task until taskFetchUnlock. A run that is under way goes on.
+  // The calls nest.
   int32_t taskFetchLock(KroDrebTaskId id);
+  // Takes back one taskFetchLock. Returns kRefused if there is none.
   int32_t taskFetchUnlock(KroDrebTaskId id);
 
   // Writes the status document of a title's play-while-installing task from its stored values.
@@ -109,7 +124,7 @@ class OruTaskManager {
 
   OruAppUT applications_;
 
-  // Held while a task's folder is made or taken away. Before `mutex_`.
+  // Held while a task's folder is made or removed. It is taken before `mutex_`.
   base::Mutex folders_mutex_;
 
   mutable base::Mutex mutex_;
@@ -120,7 +135,6 @@ class OruTaskManager {
   bool started_ GUARDED_BY(mutex_) = false;
   bool stopped_ GUARDED_BY(mutex_) = false;
   std::list<platform::Thread> executors_ GUARDED_BY(mutex_);
-  // By type.
   size_t executor_counts_[KRO_DREB_TASK_TYPE_FENNOX + 1] GUARDED_BY(mutex_) = {};
 };
 

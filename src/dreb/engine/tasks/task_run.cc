@@ -96,7 +96,8 @@ OruTask::Outcome OruTask::MakeAttempts() {
   return {KRO_DREB_TASK_STATE_STOPPED};
 }
 
-// What was asked of the task during its run has the last word, unless it is finished.
+// Ends a run. If the task was started, stopped or interrupted during the run, that decides its
+// state and not the run's outcome, unless the task is finished.
 OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   base::Lock hold(mutex_);
   const bool again = std::exchange(enqueue_after_run_, false);
@@ -115,7 +116,7 @@ OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   return outcome;
 }
 
-// What has just failed would fail again at once.
+// Puts off the next run: what has just failed would fail again at once.
 void OruTask::Rest() {
   base::Lock hold(status_mutex_);
   rest_end_ = platform::After(kFirstRest * (1 << std::min(rests_++, kMostDoublings)));
