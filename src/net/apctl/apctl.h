@@ -1,10 +1,10 @@
 // Access-point control runs the console's own Wi-Fi access point on "wlan1", with a DHCP server for
-// those who join it, and in retry mode starts it again whenever it fails. Its address is
-// 192.168.52.1/24, or 192.168.53.1/24 if the console's connection is in that subnet.
+// the devices that join it. In retry mode it starts the access point again whenever that fails. The
+// address is 192.168.52.1/24, or 192.168.53.1/24 if the console's connection is in that subnet.
 //
-// Requests return at once. The work is done on a thread of its own, which tells the callbacks of
-// every step. Safe from any thread. Before kroNetApctlInitHul and after kroNetApctlTermHul every
-// call gives KRO_NET_APCTL_ERROR_NOT_INITIALIZED. Results: apctl_error.h.
+// Requests return at once. A thread does the work, and tells the callbacks of every step. All calls
+// are safe from any thread. Before kroNetApctlInitHul and after kroNetApctlTermHul each of them
+// returns KRO_NET_APCTL_ERROR_NOT_INITIALIZED. Results: apctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -31,19 +31,20 @@ enum KroNetApctlCause : int32_t {
   KRO_NET_APCTL_CAUSE_RESTART_REQUEST = 6,
 };
 
-// A text ends at its zero byte or with its field.
+// The settings of an access point. A text ends at its zero byte or at the end of its field.
 struct KroNetApctlStartConf {
   uint32_t reserved0;
   char ssid[33];
-  uint8_t channel;   // the driver chooses if it is 0, or not allowed
+  uint8_t channel;   // if it is 0 or not allowed, the driver chooses one
   int32_t security;  // KroNetWifiSecurity, but not KRO_NET_WIFI_SECURITY_WPA_ANY
   char key[65];
-  int32_t dhcp_server;  // 0 for none
+  int32_t dhcp_server;  // 0 if there is to be no DHCP server
   uint8_t reserved1[48];
 };
 
-// BSSID and channel are known from state 2 on, the rest in state 3. Before that the channel and
-// `dhcp_server` read 1.
+// What is known about the access point. Before the state LANSETTING that is only the SSID and the
+// security, and `channel` and `dhcp_server` are 1. BSSID and channel are known from LANSETTING on,
+// all else in the state STARTED.
 struct KroNetApctlInfo {
   KroNetEtherAddr bssid;
   char ssid[33];
@@ -55,34 +56,47 @@ struct KroNetApctlInfo {
   uint8_t reserved[3];
 };
 
-// Runs on the state thread, with the callbacks' lock held: it may call access-point control, but
-// must not wait for a later step.
+// Told of every step: the old state, the new state, the cause, and a value that depends on the
+// cause. Runs on the state thread, with the lock of the callbacks held. It may call access-point
+// control, but must not wait for a later step.
 using KroNetApctlCallback = net::CallbackTable::Function;
 
-// Needs the socket layer started.
+// Starts access-point control, which then waits for a request. The socket layer must be started.
+// The stack size and the priority are those of its thread.
 int32_t kroNetApctlInitHul(uint32_t stack_size, int32_t priority);
-// Stops the access point, and returns when the thread has ended. Not for a callback.
+// Stops the access point, and returns when the thread has ended. A callback must not call it.
 int32_t kroNetApctlTermHul();
 
-// Up to 16, called in the order of their ids.
+// Adds a callback and writes its id into `id`. There can be 16; they are called in the order of
+// their ids.
 int32_t kroNetApctlRegisterCallbackHul(KroNetApctlCallback callback, void* argument, int32_t* id);
+// Removes a callback. When this call returns, the callback doesn't run any more.
 int32_t kroNetApctlUnregisterCallbackHul(int32_t id);
 
-// With the registry's settings, or the caller's, which are copied. Wrong settings are refused here.
-// KRO_NET_APCTL_ERROR_BUSY until the access point is stopped, and in retry mode.
+// Starts the access point with the console's settings. Returns an error if they are wrong, or
+// KRO_NET_APCTL_ERROR_BUSY if it isn't stopped or retry mode is on.
 int32_t kroNetApctlStartHul();
+// Starts the access point like kroNetApctlStartHul, and turns retry mode on: whenever it fails, it
+// is started again, until somebody calls kroNetApctlStopHul.
 int32_t kroNetApctlStartWithRetryHul();
+// Starts the access point with the caller's settings, which are copied. Refuses what
+// kroNetApctlStartHul refuses.
 int32_t kroNetApctlStartConfHul(const KroNetApctlStartConf* conf);
-// Also ends retry mode.
+// Stops the access point, and turns retry mode off.
 int32_t kroNetApctlStopHul();
-// Stops the access point; retry mode then starts it again, and chooses its address anew.
+// Stops the access point. Despite its name, it starts again only in retry mode, and then chooses
+// its address anew.
 int32_t kroNetApctlRestartHul();
 
+// Gives the state: a KroNetApctlState.
 int32_t kroNetApctlGetStateHul(int32_t* state);
-// KRO_NET_APCTL_ERROR_NOT_STARTED in state 0, except in retry mode.
+// Tells what is known about the access point. Returns KRO_NET_APCTL_ERROR_NOT_STARTED while it is
+// stopped, except in retry mode.
 int32_t kroNetApctlGetInfoHul(KroNetApctlInfo* info);
 
-// `conflict` is 1 if the address lies in the access point's subnet. The access point has then lost
-// its address already, and the caller restarts it when its own is set.
+// Keeps the console's connection and the access point out of each other's subnet. Sets `conflict`
+// to 1 if the given address lies in the access point's subnet, else to 0. Despite its name the call
+// doesn't only check: after a conflict the access point has lost its address. The caller then sets
+// its own, and calls kroNetApctlRestartHul.
 int32_t kroNetApctlCheckIpAddrConflictHul(const KroNetInAddr* address, const KroNetInAddr* netmask,
                                           uint8_t* conflict);

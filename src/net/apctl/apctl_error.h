@@ -17,5 +17,5 @@ constexpr int32_t KRO_NET_APCTL_ERROR_EMPTY_SSID = base::ErrorCode(0x8041298b);
 constexpr int32_t KRO_NET_APCTL_ERROR_DISABLED = base::ErrorCode(0x8041298e);
 constexpr int32_t KRO_NET_APCTL_ERROR_NOT_STARTED = base::ErrorCode(0x8041298f);
 constexpr int32_t KRO_NET_APCTL_ERROR_DRIVER_FAILURE = base::ErrorCode(0x80412992);
-// Network control's code.
+// This is a code of network control, which access-point control uses too.
 constexpr int32_t KRO_NET_APCTL_ERROR_KEY_CHARACTER = base::ErrorCode(0x80412193);

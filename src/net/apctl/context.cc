@@ -104,7 +104,6 @@ Transition KroNetApctlContext::_kro_net_apctl_started() {
   }
 }
 
-// Settings that are wrong leave the old ones in force.
 void KroNetApctlContext::RenewSettings() {
   KroNetApctlStartConf conf;
   if (_kro_net_apctl_get_setting(&conf) != 0) return;

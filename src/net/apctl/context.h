@@ -15,14 +15,17 @@
 
 namespace net::apctl {
 
+// The state machine of access-point control.
 class KroNetApctlContext final : public StateMachine {
  public:
   KroNetApctlContext() : StateMachine({kInterface}) {}
 
-  // For any thread. `checked` is the result of reading and checking the settings; it comes back
-  // unless the machine is busy.
+  // Asks for a start with these settings. `checked` is the result of reading and checking them.
+  // Returns KRO_NET_APCTL_ERROR_BUSY if the machine can't begin a run now, else `checked`. Any
+  // thread may call it.
   int32_t _kro_net_apctl_start_req(const KroNetApctlStartConf& conf, int32_t checked,
                                    bool retry_mode) EXCLUDES(lock);
+  // Tells all that kroNetApctlGetInfoHul tells, not only about Wi-Fi. Any thread may call it.
   int32_t _kro_net_apctl_get_info_80211(KroNetApctlInfo* info) const EXCLUDES(lock);
 
  private:
@@ -30,21 +33,30 @@ class KroNetApctlContext final : public StateMachine {
   int32_t ReadEnabled(int32_t* enabled) override;
   int32_t TakeLinkFailure() override;
 
+  // The state "stopped": waits until a start is requested, or the next retry is due.
   Transition _kro_net_apctl_stopped();
+  // The state "starting": turns the radio on.
   Transition _kro_net_apctl_apstarting();
+  // The state "LAN setting": sets the address and starts the DHCP server.
   Transition _kro_net_apctl_lansetting();
+  // The state "started": waits until the access point fails or is to stop.
   Transition _kro_net_apctl_started();
 
+  // Reads the console's settings again, for a retry. If they are wrong now, the old ones stay in
+  // force.
   void RenewSettings() EXCLUDES(lock);
+  // Brings the interface up and lets the driver start the access point, as yet without an address.
   int32_t _kro_net_apctl_start() EXCLUDES(lock);
+  // Starts the DHCP server.
   int32_t _kro_net_apctl_start_dhcps(KroNetInAddr address);
+  // Undoes all that the run has set up, and returns the transition to "stopped".
   Transition TearDown(KroNetApctlCause cause, int32_t error = 0) EXCLUDES(lock);
   KroNetApctlStartConf conf() const EXCLUDES(lock);
 
   KroNetApctlStartConf conf_ GUARDED_BY(lock) = {};
   platform::WifiDescription description_ GUARDED_BY(lock) = {};
-  std::atomic<KroNetInAddr> address_ = 0;  // 0 while none is set
-  bool server_is_running_ = false;         // the state thread's alone
+  std::atomic<KroNetInAddr> address_ = 0;  // 0 while the access point has none
+  bool server_is_running_ = false;         // the DHCP server; only the state thread uses this
 };
 
 }  // namespace net::apctl

@@ -1,5 +1,5 @@
-// Where the access point's settings come from, and what the driver makes of them. Only the files of
-// this folder use it.
+// Reads and checks the access point's settings, and translates them for the driver. Only the files
+// of this folder use it.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,16 @@
 
 namespace net::apctl {
 
-// Reads and checks: 0, the registry's first error, or the first thing that is wrong.
+// Reads the console's settings and checks them. Returns 0, the error of the first setting that
+// can't be read, or the error of the first wrong one.
 int32_t _kro_net_apctl_get_setting(KroNetApctlStartConf* conf);
+// Sets `enabled` to 1 if the settings allow the access point, in standby too; else to 0.
 int32_t _kro_net_apctl_get_ap_flag(int32_t* enabled);
 
+// Checks settings. Returns 0, or the error of the first wrong one.
 int32_t _kro_net_apctl_check_ssid_and_wifi_security(const KroNetApctlStartConf& conf);
-// Checks likewise.
+// Writes the driver's record for these settings; it sets nothing yet. Returns 0, or the error of
+// the first wrong setting.
 int32_t _kro_net_apctl_set_wifi_setting(const KroNetApctlStartConf& conf,
                                         platform::WifiAccessPointSettings* settings);
 

@@ -12,11 +12,12 @@ namespace net::apctl {
 constexpr int32_t kInterface = KRO_NET_IF_WLAN1;
 constexpr KroNetInAddr kNetmask = Ipv4(255, 255, 255, 0);
 
-// Chooses the access point's address and sets it, with the route for multicasts.
+// Chooses the access point's address and sets it, with the route for multicasts. Writes it into
+// `address`.
 int32_t _kro_net_apctl_set_ap_ip_address(KroNetInAddr* address);
 
-// For any thread. True if the address is in the access point's subnet; the access point has then
-// lost its own.
+// Returns true if the address is in the access point's subnet. It doesn't only check: the access
+// point has then lost its own address. Any thread may call it.
 bool _kro_net_apctl_check_ip_addr_conflict(KroNetInAddr address, KroNetInAddr netmask);
 
 }  // namespace net::apctl

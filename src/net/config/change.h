@@ -1,4 +1,4 @@
-// The frame of a call that changes something. Only the files of this folder use it.
+// What all calls share that change something. Only the files of this folder use it.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@
 
 namespace net::config {
 
-// Runs `request`, which gives a platform result, if the socket layer is started. Whatever the
-// platform refuses becomes `failure`.
+// Runs `request`, which returns a result of the platform. Returns 0, `failure` if the platform
+// refuses the request, or kNoSocket if the socket layer isn't started.
 template <typename Request>
 int32_t Change(int32_t failure, Request request) {
   if (!g_libnet_is_ok) return kNoSocket;

@@ -16,7 +16,7 @@ constexpr int32_t kSetAddressFailed = base::ErrorCode(0x80411307);
 constexpr int32_t kDeleteAddressFailed = base::ErrorCode(0x80411308);
 constexpr int32_t kRouteFailed = base::ErrorCode(0x80411309);
 constexpr int32_t kNoDefaultRoute = base::ErrorCode(0x8041130c);
-// A request to a driver was refused before it got there.
+// A request to a driver was wrong, and didn't reach the driver.
 constexpr int32_t kBadDeviceRequest = base::ErrorCode(0x8041130e);
 constexpr int32_t kArpNoInterface = base::ErrorCode(0x8041130f);
 constexpr int32_t kArpNotNeighbor = base::ErrorCode(0x80411310);

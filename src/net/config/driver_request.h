@@ -1,4 +1,4 @@
-// The way to the drivers. Only the files of this folder use it.
+// Hands requests to the drivers. Only the files of this folder use it.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,9 @@
 
 namespace net::config {
 
-// net::config::kBadDeviceRequest, or the driver's result as one of the socket layer.
+// Gives the driver of an interface the request `code` with its record, into which the driver writes
+// its answer. Returns net::config::kBadDeviceRequest for what is no name index, else the driver's
+// result as a code of net/libnet/net_error.h.
 int32_t _kro_net_control(int32_t interface, uint32_t code, std::span<uint8_t> buffer = {});
 
 }  // namespace net::config

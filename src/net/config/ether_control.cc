@@ -42,7 +42,7 @@ int32_t kroNetConfigEtherSetLinkMode(int32_t interface, uint32_t mode) {
 }
 
 int32_t kroNetConfigEtherPostPlugInOutEvent(int32_t interface) {
-  // To kroNetControl, -1 means that a kernel index follows.
+  // For kroNetControl, -1 means that the kernel's index follows.
   if (!net::IsNameIndex(interface)) return net::kNotPresent;
   uint32_t word = 0;
   return kroNetControl(interface, 0, platform::kPlugEvent, &word, sizeof word);

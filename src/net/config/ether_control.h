@@ -1,28 +1,34 @@
-// Requests to the Ethernet driver. Safe from any thread.
+// Requests to the Ethernet driver. All calls are safe from any thread.
 //
-// `interface` is a name index (net/libnet/interface_name.h). Results: 0;
-// net::config::kBadDeviceRequest for what is no name index, or a null pointer; else the driver's, a
-// code of net/libnet/net_error.h. Nothing is written on failure.
+// `interface` is a name index (net/libnet/interface_name.h). The calls return 0, the driver's
+// error, or net::config::kBadDeviceRequest if `interface` is no name index or a pointer is null.
+// After a failure nothing has been written.
 #pragma once
 
 #include <cstdint>
 
 #include "net/config/config_error.h"
 
-// The bit of a link mode that says that the link is present.
+// The bit of a link mode that is set while the link is present.
 constexpr uint32_t KRO_NET_ETHER_LINK_PRESENT = 0x1;
 
+// Tells the link's mode: whether it is present, and its speed.
 int32_t kroNetConfigEtherGetLinkMode(int32_t interface, uint32_t* mode);
+// Asks for a link mode. The driver here accepts every mode, but the link chooses its own.
 int32_t kroNetConfigEtherSetLinkMode(int32_t interface, uint32_t mode);
 
-// Gives the interface's event callbacks a link event, whether the link has changed or not. Results:
-// those of kroNetControl.
+// Reports a link event to all event callbacks of the interface, whether the link has changed or
+// not. So they look at the link once more. Results: those of kroNetControl.
 int32_t kroNetConfigEtherPostPlugInOutEvent(int32_t interface);
 
-// The registers of the transceiver.
+// Prepares the access to the transceiver's registers. The driver here has none of the four requests
+// for them, and refuses them.
 int32_t kroNetConfigEtherDiagMdioAttach(int32_t interface);
+// Ends the access to the transceiver's registers.
 int32_t kroNetConfigEtherDiagMdioDetach(int32_t interface);
+// Reads a register of the transceiver `phy`.
 int32_t kroNetConfigEtherDiagMdioReadReg(int32_t interface, int32_t phy, int32_t reg,
                                          int32_t* value);
+// Writes a register of the transceiver `phy`.
 int32_t kroNetConfigEtherDiagMdioWriteReg(int32_t interface, int32_t phy, int32_t reg,
                                           int32_t value);

@@ -1,6 +1,6 @@
 // Changes the state and the addresses of interfaces. The calls keep no state and are safe from any
-// thread. `interface` is a name index (net/libnet/interface_name.h); one that is none, such as -1,
-// makes the call fail and changes nothing. Results: config_error.h.
+// thread. `interface` is a name index (net/libnet/interface_name.h); for any other number, such as
+// -1, a call fails and changes nothing. Results: config_error.h.
 #pragma once
 
 #include <cstdint>
@@ -9,31 +9,39 @@
 #include "net/libnet/address.h"
 #include "net/libnet/info/interfaces.h"
 
-// A success is followed by the interface's up or down event, also if it was in that state before; a
-// failure by none. Going down, an interface loses its routes but keeps its addresses.
+// Brings an interface up. If that succeeds, the interface's event "up" follows, even if it was up
+// already; after a failure no event comes.
 int32_t kroNetConfigUpInterface(int32_t interface);
+// Brings an interface down. It loses its routes but keeps its addresses. If that succeeds, the
+// interface's event "down" follows, even if it was down already; after a failure no event comes.
 int32_t kroNetConfigDownInterface(int32_t interface);
-// There is nothing to clean up: 0.
+// Does nothing and returns 0: there is nothing to clean up here.
 int32_t kroNetConfigCleanUpAllInterfaces();
 
 int32_t kroNetConfigSetIfmtu(int32_t interface, int32_t mtu);
 
-// Fills in up to two entries; with zeros where there is no address, or the interface isn't there.
-// 0, or a code of net/libnet/net_error.h.
+// Reads the interface's addresses into up to two entries. An entry is filled with zeros if there is
+// no such address, or the interface isn't there. Returns 0, or a code of net/libnet/net_error.h.
 int32_t kroNetConfigGetIfaddr(int32_t interface, KroNetIfaddr* entries, int32_t count);
 
-// "Set" deletes the addresses first, and with the last of them go the interface's routes; "Add"
-// doesn't. Each pointer may be null. `broadcast` is the peer on a point-to-point link. Without a
-// netmask the address's class gives it. No address, or 0.0.0.0, adds nothing and succeeds.
+// Gives the interface this address in place of all that it has. Its routes go with the old
+// addresses, unless it has just this address already: then nothing changes.
+//
+// Each pointer may be null. `broadcast` is the peer's address on a point-to-point link. Without a
+// netmask the address's class decides. If there is no address, or it is 0.0.0.0, the old ones are
+// deleted and the call succeeds.
 int32_t kroNetConfigSetIfaddr(int32_t interface, const KroNetInAddr* address,
                               const KroNetInAddr* broadcast, const KroNetInAddr* netmask);
+// Gives the interface one more address. The pointers are those of kroNetConfigSetIfaddr. If there
+// is no address, or it is 0.0.0.0, the call changes nothing and succeeds.
 int32_t kroNetConfigAddIfaddr(int32_t interface, const KroNetInAddr* address,
                               const KroNetInAddr* broadcast, const KroNetInAddr* netmask);
-// Deletes up to two addresses; none is a success too.
+// Deletes the interface's addresses, up to two of them. It is a success too if there was none.
 int32_t kroNetConfigDelIfaddr(int32_t interface);
 
-// Up, the address, and the default route unless `gateway` is 0. Ends at the first failure.
+// Brings the interface up, sets its address, and sets the default route unless `gateway` is 0.
+// Stops at the first failure and returns it.
 int32_t ___kro_net_ctl_up(int32_t interface, KroNetInAddr address, KroNetInAddr netmask,
                           KroNetInAddr gateway);
-// Without address and down, as far as that works: 0.
+// Deletes the interface's addresses and brings it down. Returns 0 even if that fails.
 int32_t ___kro_net_ctl_down(int32_t interface);

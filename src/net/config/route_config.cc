@@ -57,8 +57,8 @@ int32_t kroNetConfigAddMRoute(const KroNetInAddr* address) {
 }
 
 int32_t kroNetConfigDelMRoute(const KroNetInAddr* address) {
-  // The address 0 is no interface's. The platform would take it for any, and a caller that never
-  // had an address would delete another's route.
+  // No interface has the address 0. The platform would take it for any address, and a caller that
+  // never had one would delete the route of another.
   if (address == nullptr || *address == kAny) return kRouteFailed;
   return set_route(platform::DeleteRoute, &kMulticast, address, &kMulticastNetmask, 0);
 }
@@ -80,7 +80,7 @@ int32_t kroNetConfigGetDefaultRoute(KroNetInAddr* gateway) {
 }
 
 int32_t kroNetConfigFlushRoute(int32_t interface) {
-  // To the list, -1 means all interfaces.
+  // RouteList takes -1 for all interfaces.
   if (!net::IsNameIndex(interface)) return kNoRouteList;
   const net::RouteList routes(interface);
   for (const KroNetRouteInfo& route : routes) {

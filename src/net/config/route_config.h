@@ -7,28 +7,33 @@
 #include "net/config/config_error.h"
 #include "net/libnet/address.h"
 
-// A route through a gateway; to the one host `destination` if `host` isn't 0 or `netmask` is null.
+// Adds a route through a gateway. It leads to the single host `destination` if `host` isn't 0 or
+// `netmask` is null, else to the whole subnet.
 int32_t kroNetConfigAddRoute(const KroNetInAddr* destination, const KroNetInAddr* gateway,
                              const KroNetInAddr* netmask, int32_t host);
-// A null `gateway` stands for any.
+// Deletes a route through a gateway. If `gateway` is null, it may be any.
 int32_t kroNetConfigDelRoute(const KroNetInAddr* destination, const KroNetInAddr* gateway,
                              const KroNetInAddr* netmask);
 
-// The route of all multicasts, to the interface that has `address`.
+// Sends all multicasts out on the interface that has this address.
 int32_t kroNetConfigAddMRoute(const KroNetInAddr* address);
+// Deletes the route that kroNetConfigAddMRoute has added.
 int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 
-// Replaces the one that there was.
+// Sets the default route, in place of the one that there was.
 int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway);
 int32_t kroNetConfigDelDefaultRoute();
-// 1 (not 0), net::config::kNoDefaultRoute, or a code of net/libnet/net_error.h.
+// Gives the gateway of the default route. A success is 1, not 0. Otherwise the result is
+// net::config::kNoDefaultRoute or a code of net/libnet/net_error.h.
 int32_t kroNetConfigGetDefaultRoute(KroNetInAddr* gateway);
 
-// Deletes the routes and ARP entries of the interface with this name index, but for the routes
-// through a gateway. net::config::kNoRouteList if it has none at all.
+// Deletes the interface's routes and ARP entries, except for routes through a gateway. Returns
+// net::config::kNoRouteList if the interface has no routes at all.
 int32_t kroNetConfigFlushRoute(int32_t interface);
 
-// A permanent entry, on the interface whose subnet holds the address.
+// Notes the hardware address of a neighbour for good, on the interface whose subnet holds
+// `address`.
 int32_t kroNetConfigAddArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address);
-// Succeeds also if there is no entry. `hardware_address` is not looked at.
+// Deletes the entry of a neighbour. It is a success too if there is none. `hardware_address` is
+// ignored.
 int32_t kroNetConfigDelArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address);

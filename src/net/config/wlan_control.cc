@@ -10,7 +10,7 @@
 namespace net::config {
 namespace {
 
-// The codes that platform::DeviceCode lacks, because no driver here knows them.
+// Request codes that no driver here knows, so platform::DeviceCode doesn't have them.
 enum Code : uint32_t {
   kGetDeviceConfig = 0x40100001,
   kSetDeviceConfig = 0x60100001,
@@ -24,7 +24,7 @@ enum Code : uint32_t {
   kAdhocSetElement = 0x60120002,
   kSetWakePattern = 0x60120003,  // without a buffer it clears
   kGetWakeInfo = 0x40120003,
-  kSetTlqEmuWakePattern = 0x60120004,  // likewise
+  kSetTlqEmuWakePattern = 0x60120004,  // without a buffer it clears
   kGetTlqEmuWakeInfo = 0x40120004,
   kGetDeviceInfo = 0x40180001,
   kSetAntenna = 0x60180002,
@@ -50,7 +50,7 @@ int32_t Get(int32_t interface, uint32_t code, void* record, uint32_t size) {
   return Request(interface, code, record, size, {0, size});
 }
 
-// A request whose answer takes its place in `buffer`. `answer` is what follows the header.
+// Makes a request whose answer takes its place in `buffer`. `answer` is what follows the header.
 int32_t Ask(int32_t interface, uint32_t code, const void* request, uint32_t request_size,
             void* buffer, uint32_t size, const uint8_t** answer) {
   if (buffer == nullptr || answer == nullptr || request_size > size) return kBadDeviceRequest;
@@ -63,7 +63,7 @@ int32_t Ask(int32_t interface, uint32_t code, const void* request, uint32_t requ
   return result;
 }
 
-// The same where the answer is a count and that many entries.
+// Makes a request like Ask. Its answer is a count and that many entries.
 int32_t AskForList(int32_t interface, uint32_t code, const void* request, uint32_t request_size,
                    void* buffer, uint32_t size, const uint8_t** entries, int32_t* count) {
   if (entries == nullptr || count == nullptr || size < sizeof(Header) + sizeof *count) {
@@ -77,8 +77,9 @@ int32_t AskForList(int32_t interface, uint32_t code, const void* request, uint32
   return result;
 }
 
-// Byte 8 of a join request has a bit for each of the two information elements that may follow it,
-// and its last two words are their sizes. None if one is too long.
+// Returns the size of a join request with its information elements, or nothing if an element is too
+// long. Byte 8 of the request has a bit for each of the two elements that may follow, and its last
+// two words are their sizes.
 std::optional<uint32_t> JoinRequestSize(const uint8_t* request) {
   constexpr uint32_t kFixedSize = 192;
   constexpr uint32_t kLongestElement = 1024;

@@ -1,18 +1,18 @@
-// Requests to the Wi-Fi driver. Their records are a matter between the caller and the driver
-// (platform/net/device_control.h); the calls only fill in the two words that each begins with: the
-// bytes handed in, and the bytes that may be written back. Safe from any thread.
+// Requests to the Wi-Fi driver. What a record contains is a matter between the caller and the
+// driver (platform/net/device_control.h). The calls only fill in the two words with which each
+// record begins: how many bytes are handed in, and how many may be written back. Some records have
+// a fixed size, for which there is a constant. All calls are safe from any thread.
 //
-// `interface` is a name index (net/libnet/interface_name.h). Results: 0;
-// net::config::kBadDeviceRequest for what is no name index, a null pointer or a buffer that is too
-// small; else the driver's, a platform::WifiError or a code of net/libnet/net_error.h. Result
-// pointers and counts are written only on success; they point into the caller's buffer.
+// `interface` is a name index (net/libnet/interface_name.h). The calls return 0, the driver's error
+// (a platform::WifiError or a code of net/libnet/net_error.h), or net::config::kBadDeviceRequest if
+// `interface` is no name index, a pointer is null or a buffer too small. Counts and pointers to
+// results are written only after a success. The pointers lead into the caller's buffer.
 #pragma once
 
 #include <cstdint>
 
 #include "net/config/config_error.h"
 
-// The sizes of the records that have a fixed one.
 constexpr uint32_t KRO_NET_WLAN_DEVICE_CONFIG_SIZE = 12;
 constexpr uint32_t KRO_NET_WLAN_RSSI_INFO_SIZE = 16;
 constexpr uint32_t KRO_NET_WLAN_ADHOC_PARAM_SIZE = 276;
@@ -27,7 +27,8 @@ constexpr uint32_t KRO_NET_WLAN_ANTENNA_SETTING_SIZE = 12;
 int32_t kroNetConfigWlanGetDeviceConfig(int32_t interface, void* config);
 int32_t kroNetConfigWlanSetDeviceConfig(int32_t interface, void* config);
 
-// The request is copied into `buffer`, where the answer then overwrites it.
+// Scans for Wi-Fi networks. The request is copied into `buffer`, and the driver's answer then takes
+// its place there: `count` networks, which begin at `entries`.
 int32_t kroNetConfigWlanScan(int32_t interface, const void* request, uint32_t request_size,
                              void* buffer, uint32_t buffer_size, const uint8_t** entries,
                              int32_t* count);
@@ -36,8 +37,9 @@ int32_t kroNetConfigWlanBackgroundScanQuery(int32_t interface, void* buffer, uin
                                             const uint8_t** entries, int32_t* count);
 int32_t kroNetConfigWlanBackgroundScanStop(int32_t interface);
 
-// The request has 192 bytes and the information elements that it announces, up to 1,024 bytes each.
-// It is copied as for a scan; `result` is the description of the joined network.
+// Looks for a network and joins it. The request has 192 bytes, and behind them the information
+// elements that it announces, up to 1,024 bytes each. It is copied into `buffer`, where the answer
+// then takes its place: `result` is the description of the joined network.
 int32_t kroNetConfigWlanInfraScanJoin(int32_t interface, const void* request, void* buffer,
                                       uint32_t size, const uint8_t** result);
 int32_t kroNetConfigWlanInfraLeave(int32_t interface);
@@ -56,7 +58,7 @@ int32_t kroNetConfigWlanAdhocTlqEmuSetWakeOnWlan(int32_t interface, void* patter
 int32_t kroNetConfigWlanAdhocTlqEmuClearWakeOnWlan(int32_t interface);
 int32_t kroNetConfigWlanAdhocTlqEmuGetWakeOnWlanInfo(int32_t interface, void* info);
 
-// The driver writes the description of the started access point into `settings`.
+// Starts the access point. The driver completes the network's description at the end of `settings`.
 int32_t kroNetConfigWlanApStart(int32_t interface, void* settings);
 int32_t kroNetConfigWlanApStop(int32_t interface);
 

@@ -13,7 +13,8 @@ void AutoIp::start_autoip() {
   if (state_ != KRO_NET_DHCP_AUTOIP_OFF) return;
   state_ = KRO_NET_DHCP_AUTOIP_PROBING;
   conflict_pause_ = 0s;
-  // From the hardware address, so that a console comes back with the address that it had.
+  // The first address to try depends on the hardware address, so that a console gets the same one
+  // every time.
   const auto& bytes = sender_.interface().hardware_address.bytes;
   generate_autoip_param(bytes[0] + bytes[2] + bytes[4] + 257 * (bytes[1] + bytes[3] + bytes[5]));
   autoip_send_request();
@@ -27,7 +28,8 @@ void AutoIp::Stop(KroNetDhcpAutoipState state) {
 void AutoIp::OnAddressSeen(KroNetInAddr address) {
   if (state_ != KRO_NET_DHCP_AUTOIP_PROBING || address != address_) return;
   generate_autoip_param(RandomNumber() + kroNetNtohl(address_ & ~kNetmask));
-  // A host that claims every address would else be asked at the speed of the link.
+  // The pause is for a host that claims every address: without it the search would go on at the
+  // speed of the link.
   timer_.dhcp_timeout(std::exchange(conflict_pause_, 1s), [this] { autoip_send_request(); });
 }
 

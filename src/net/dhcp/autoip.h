@@ -1,6 +1,9 @@
-// Finds an address in 169.254.0.0/16 that nobody on the link has: it asks three times, a second
-// apart, and takes the address after a second more. Unlike RFC 3927 it asks in the name of the
-// candidate itself, and neither announces nor defends what it has taken.
+// Finds an address in 169.254.0.0/16 that nobody on the link uses, for a console that no DHCP
+// server answers. It chooses an address, asks three times by ARP who has it, a second apart, and
+// takes it if nobody has answered a second later.
+//
+// Unlike RFC 3927 it asks in the name of the address that it is about to take, and it neither
+// announces nor defends the address afterwards.
 #pragma once
 
 #include <chrono>
@@ -18,24 +21,28 @@ class AutoIp {
  public:
   static constexpr KroNetInAddr kNetmask = Ipv4(255, 255, 0, 0);
 
-  // `on_found` puts the address on the interface.
+  // `on_found` is called when the address is found, and sets it on the interface.
   AutoIp(const ClientSender& sender, TimerList& timers, std::function<void()> on_found)
       : sender_(sender), on_found_(std::move(on_found)), timer_(timers) {}
 
-  // No effect unless it is off.
+  // Begins the search, if the state is KRO_NET_DHCP_AUTOIP_OFF.
   void start_autoip();
-  // Ends the search. It can be started again once it is off.
+  // Ends the search, and makes `state` the state. Only from KRO_NET_DHCP_AUTOIP_OFF can it be
+  // started again.
   void Stop(KroNetDhcpAutoipState state);
-  // Another host on the link has this address.
+  // Called when another host on the link has said that it has this address.
   void OnAddressSeen(KroNetInAddr address);
 
   KroNetDhcpAutoipState state() const { return state_; }
-  // 0 before the first start.
+  // The address that was tried last, or taken; 0 before the first search.
   KroNetInAddr address() const { return address_; }
 
  private:
+  // Chooses the next address to try.
   void generate_autoip_param(uint32_t seed);
+  // Asks once who has the address.
   void autoip_send_request();
+  // Called a second after each question: asks again, or takes the address after the third one.
   void autoip_retry();
 
   const ClientSender& sender_;
@@ -43,7 +50,7 @@ class AutoIp {
   KroNetDhcpAutoipState state_ = KRO_NET_DHCP_AUTOIP_OFF;
   KroNetInAddr address_ = 0;
   int probes_left_ = 0;
-  std::chrono::seconds conflict_pause_ = {};  // none after the first conflict of a search
+  std::chrono::seconds conflict_pause_ = {};  // 0 until an address turns out to be taken, then 1
   Timer timer_;
 };
 

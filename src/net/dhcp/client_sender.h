@@ -1,5 +1,5 @@
-// What a unit of the client sends on its interface. Nothing tells of a failed send: it is as good
-// as a lost packet.
+// Sends the messages of one unit of the client on its interface. A message that can't be sent isn't
+// reported: it counts as one that got lost.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 
 namespace net::dhcp {
 
-// Of platform/net/packet_socket.h. All units share them.
+// The sockets that all units share (platform/net/packet_socket.h).
 struct ClientSockets {
   Socket dhcp;
   Socket arp;
@@ -20,7 +20,7 @@ struct ClientSockets {
 
 class ClientSender {
  public:
-  // The sockets and the two texts outlive it.
+  // The sockets and the two texts must outlive this object.
   ClientSender(const ClientSockets& sockets, const InterfaceInfo& interface,
                std::string_view host_name, std::string_view vendor_class)
       : sockets_(sockets),
@@ -30,18 +30,24 @@ class ClientSender {
 
   const InterfaceInfo& interface() const { return interface_; }
 
-  // The transaction id of the messages from now on, by which their answers are known.
+  // Despite its name it returns nothing: it draws a new transaction id for all messages from now
+  // on. The server puts it into its answers, by which they are recognised.
   void get_new_xid();
   uint32_t xid() const { return xid_; }
 
-  // `preferred` may be 0.
+  // Asks all servers for an offer. `preferred` is the address that the client would like to have,
+  // or 0.
   void SendDiscover(KroNetInAddr preferred) const;
+  // Accepts an offer.
   void SendRequest(const Lease& offer) const;
+  // Tells the server that the offered address is in use already.
   void SendDecline(const Lease& offer) const;
-  // Asks `server`, or all with ipadr_broad, for more time.
+  // Asks for the lease to be extended: one server, or all of them with ipadr_broad.
   void SendRenewal(const Lease& lease, KroNetInAddr server) const;
+  // Gives the lease back.
   void SendRelease(const Lease& lease) const;
 
+  // Asks who has the address `target`. `sender` is the asker's own address, or 0.
   void arp_snd_request(KroNetInAddr sender, KroNetInAddr target) const;
 
  private:

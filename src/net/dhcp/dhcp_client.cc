@@ -25,7 +25,8 @@ constexpr size_t kLongestVendorClass = 14;
 
 KroNetSync& dhcp_lock() { return *kroNetSyncGet(0); }
 
-// The units and what they share. Its end waits for the thread, and so is without the lock.
+// The units and what they share. The destructor waits for the thread, and the thread needs the
+// client's lock to end. So a context is destroyed without the lock.
 class Context {
  public:
   ~Context() { dispatcher_.Stop(); }
@@ -82,11 +83,12 @@ class Context {
   ReceiveBuffer buffer_;
 };
 
-// Held through a whole start or stop, and taken before the client's lock: the last stop gives that
-// back while the thread ends and the port is still taken.
+// Held during a whole start or stop, and taken before the client's lock. The last stop gives the
+// client's lock back while it waits for the thread. Until that has ended the DHCP port is taken, so
+// no start may come in between.
 constinit base::Mutex start_stop_lock;
 
-// From the first start to the last stop.
+// Exists from the first start to the last stop.
 base::NoDestructor<PoolPtr<Context>> context_storage;
 PoolPtr<Context>& context GUARDED_BY(dhcp_lock()) = *context_storage;
 
@@ -111,14 +113,14 @@ int32_t CreateContext() REQUIRES(dhcp_lock()) {
   return result;
 }
 
-// Why a call that names a running unit is refused, or 0.
+// Returns why a call about a running unit is refused, or 0.
 int32_t CheckRunning(int32_t interface, bool has_arguments = true) REQUIRES(dhcp_lock()) {
   if (context == nullptr) return kNotRunning;
   if (interface == KRO_NET_IF_ALL || !has_arguments) return kInvalidArgument;
   return context->Find(interface) == nullptr ? kOtherInterface : 0;
 }
 
-// The check cannot know that a callback's thread holds the lock already.
+// A callback's thread holds the lock already. The compiler's lock analysis can't know that.
 template <typename Info>
 int32_t GetInfo(int32_t interface, Info* info,
                 Info (Unit::*get)() const) NO_THREAD_SAFETY_ANALYSIS {
@@ -138,7 +140,7 @@ int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* ar
                         int32_t, const KroNetDhcpParam* parameters) {
   if (parameters == nullptr) return kInvalidArgument;
   base::Lock alone(start_stop_lock);
-  net::PoolPtr<Context> unused;  // ends between the two locks
+  net::PoolPtr<Context> unused;  // destroyed after the client's lock is given back
   base::Lock hold(dhcp_lock());
   int32_t result = Check(interface, *parameters);
   if (result >= 0) result = InterfaceSetup(interface, *parameters).Clear();
@@ -151,7 +153,7 @@ int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* ar
 
 int32_t kroNetDhcpStop(int32_t interface) {
   base::Lock alone(start_stop_lock);
-  net::PoolPtr<Context> finished;  // ends between the two locks
+  net::PoolPtr<Context> finished;  // destroyed after the client's lock is given back
   base::Lock hold(dhcp_lock());
   if (const int32_t refusal = CheckRunning(interface)) return refusal;
   context->Find(interface)->dhclient_stop();

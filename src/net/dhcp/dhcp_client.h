@@ -1,6 +1,7 @@
-// The DHCP client (RFC 2131): obtains an address for an interface, sets it with the default route
-// and the DNS servers, and keeps the lease alive. While no server answers it falls back on an
-// address in 169.254.0.0/16 (auto-IP). Results: dhcp_error.h.
+// The DHCP client (RFC 2131). It obtains an address for an interface, sets it together with the
+// default route and the DNS servers, and keeps the lease alive. While no server answers, it goes on
+// asking, and meanwhile takes an address in 169.254.0.0/16 (auto-IP). Its times stand in
+// net/README.md. Results: dhcp_error.h.
 //
 // Each started interface is a unit of its own; one thread, "KroNetDhcp", serves them all.
 // `interface` is a name index (net/libnet/interface_name.h). All calls are safe from any thread.
@@ -12,12 +13,19 @@
 #include "net/libnet/address.h"
 
 enum KroNetDhcpFlag : uint32_t {
-  KRO_NET_DHCP_FLAG_OWN_DNS = 0x1,  // the parameter's servers in place of the lease's
-  // Leaves the default route and the DNS servers alone, and adds no multicast route for a lease.
+  // Sets the DNS servers of KroNetDhcpParam instead of those that the DHCP server names.
+  KRO_NET_DHCP_FLAG_OWN_DNS = 0x1,
+  // For a lease, sets only the address. The default route and the DNS servers stay as they are, and
+  // no route for multicasts is added.
   KRO_NET_DHCP_FLAG_ADDRESS_ONLY = 0x2,
+  // Doesn't give the lease back at the end, so the server keeps the address for the console.
   KRO_NET_DHCP_FLAG_NO_RELEASE = 0x4,
+  // Asks no server, and takes an auto-IP address at once.
   KRO_NET_DHCP_FLAG_AUTOIP_ONLY = 0x8,
-  KRO_NET_DHCP_FLAG_AUTOIP_TOO = 0x10,  // at once and beside the lease; not with the one above
+  // Takes an auto-IP address at once, and keeps it beside that of the lease. This flag and
+  // KRO_NET_DHCP_FLAG_AUTOIP_ONLY exclude each other.
+  KRO_NET_DHCP_FLAG_AUTOIP_TOO = 0x10,
+  // Sends no vendor class if `vendorClass` is empty.
   KRO_NET_DHCP_FLAG_NO_DEFAULT_VENDOR_CLASS = 0x20,
 };
 
@@ -25,21 +33,22 @@ struct KroNetDhcpParam {
   KroNetInAddr dnsServers[2];
   char hostName[256];             // at most 254 characters; may be empty
   char vendorClass[16];           // at most 14; "KX9" if it is empty
-  KroNetInAddr requestedAddress;  // 0 for any
-  uint32_t flags;
+  KroNetInAddr requestedAddress;  // 0 if any address will do
+  uint32_t flags;                 // KroNetDhcpFlag
 };
 static_assert(sizeof(KroNetDhcpParam) == 288);
 
 enum KroNetDhcpState : int32_t {
   KRO_NET_DHCP_STATE_INIT = 0,
   KRO_NET_DHCP_STATE_SELECTING = 1,   // waits for an offer
-  KRO_NET_DHCP_STATE_REQUESTING = 2,  // has taken one; also while it checks the address with ARP
-  KRO_NET_DHCP_STATE_BOUND = 3,
-  KRO_NET_DHCP_STATE_RENEWING = 4,   // asks its server for more time
-  KRO_NET_DHCP_STATE_REBINDING = 5,  // asks any server
+  KRO_NET_DHCP_STATE_REQUESTING = 2,  // has accepted an offer, or asks if the address is free
+  KRO_NET_DHCP_STATE_BOUND = 3,       // has a lease
+  KRO_NET_DHCP_STATE_RENEWING = 4,    // asks the lease's server to extend it
+  KRO_NET_DHCP_STATE_REBINDING = 5,   // asks all servers to extend it
 };
 
-// In host order. All but the state are 0 without a lease.
+// The state of a unit and its lease. Without a lease everything but the state is 0. Addresses are
+// in host order.
 struct KroNetDhcpInfo {
   int32_t state;
   uint32_t leaseTime;  // seconds
@@ -52,10 +61,10 @@ enum KroNetDhcpAutoipState : int32_t {
   KRO_NET_DHCP_AUTOIP_OFF = 0,
   KRO_NET_DHCP_AUTOIP_PROBING = 1,
   KRO_NET_DHCP_AUTOIP_CONFIGURED = 2,
-  KRO_NET_DHCP_AUTOIP_GIVEN_UP = 3,  // for a lease
+  KRO_NET_DHCP_AUTOIP_GIVEN_UP = 3,  // ended, because there is a lease now
 };
 
-// In host order.
+// The state of the search for an auto-IP address. Addresses are in host order.
 struct KroNetDhcpAutoipInfo {
   int32_t state;
   uint32_t address;
@@ -63,35 +72,44 @@ struct KroNetDhcpAutoipInfo {
 };
 
 enum KroNetDhcpEvent : int32_t {
-  // The lease is in place; with KRO_NET_DHCP_FLAG_AUTOIP_ONLY, the auto-IP address. It comes again
-  // when a renewal has brought another netmask, router or DNS server.
+  // The lease's address is set; with KRO_NET_DHCP_FLAG_AUTOIP_ONLY, the auto-IP address. The event
+  // comes again when a renewal has brought another netmask, router or DNS server.
   KRO_NET_DHCP_EVENT_ADDRESS_SET = 0,
   KRO_NET_DHCP_EVENT_STOPPED = 1,
   KRO_NET_DHCP_EVENT_LEASE_EXTENDED = 2,
   KRO_NET_DHCP_EVENT_RENEWING = 3,
   KRO_NET_DHCP_EVENT_REBINDING = 4,
-  // The only one with a code: net::dhcp::kAddressInUse, kLeaseLost, or why the interface has not
-  // taken an address. The unit then looks for a server again; a lost lease's address stays.
+  // Something has gone wrong, and the unit looks for a server again. The code is
+  // net::dhcp::kAddressInUse, kLeaseLost, or why the interface hasn't taken an address. No other
+  // event has a code. After kLeaseLost the interface still has the old address.
   KRO_NET_DHCP_EVENT_ERROR = 5,
-  KRO_NET_DHCP_EVENT_AUTOIP_SET = 6,  // the search for a server goes on
-  // Just before 0 and 6. The information calls already tell the new address.
+  // An auto-IP address is set. The client still looks for a server.
+  KRO_NET_DHCP_EVENT_AUTOIP_SET = 6,
+  // An address is about to be set. kroNetDhcpGetInfo and kroNetDhcpGetAutoipInfo tell it already.
   KRO_NET_DHCP_EVENT_BEFORE_ADDRESS = 7,
 };
 
-// Runs with the client's lock held: on its thread, but for KRO_NET_DHCP_EVENT_STOPPED, the last
-// one, which comes inside kroNetDhcpStop. It may call the two information calls, but neither start
-// nor stop, and must not wait for a thread that is in any call of this header.
+// Told of every event. `code` belongs to KRO_NET_DHCP_EVENT_ERROR. The callback runs on the
+// client's thread; only the last event, KRO_NET_DHCP_EVENT_STOPPED, comes on the thread that calls
+// kroNetDhcpStop.
+//
+// The client's lock is held meanwhile. So the callback may call kroNetDhcpGetInfo and
+// kroNetDhcpGetAutoipInfo, but neither start nor stop a unit, and it must not wait for a thread
+// that may be in a call of this header.
 using KroNetDhcpCallback = void (*)(void* argument, int32_t event, int32_t code);
 
-// Takes the interface's addresses, the default route and the DNS servers away and begins; the
-// callback, which may be null, tells how it goes on. A refused call changes nothing, and one that
-// fails leaves nothing running. Stack size and priority make no difference.
+// Starts a unit for an interface: deletes the interface's addresses, the default route and the DNS
+// servers, and begins to look for a server. It returns at once; the callback, which may be null, is
+// told how it goes on. If the arguments are refused, nothing changes; after any other failure
+// nothing is left running. Stack size and priority make no difference.
 int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* argument,
                         int32_t stack_size, int32_t priority, const KroNetDhcpParam* parameters);
 
-// Takes away what the unit has set. Giving a lease back takes half a second. Returns how many units
-// still run.
+// Stops the unit, and removes the addresses, routes and DNS servers that it has set. If the lease
+// is given back to its server, that takes half a second. Returns how many units are still running.
 int32_t kroNetDhcpStop(int32_t interface);
 
+// Tells the state of an interface's unit, and its lease.
 int32_t kroNetDhcpGetInfo(int32_t interface, KroNetDhcpInfo* info);
+// Tells whether an interface's unit has an auto-IP address.
 int32_t kroNetDhcpGetAutoipInfo(int32_t interface, KroNetDhcpAutoipInfo* info);

@@ -8,20 +8,22 @@
 
 namespace net::dhcp {
 
-// With KRO_NET_DHCP_EVENT_ERROR.
+// Another host has the offered address. The code comes with KRO_NET_DHCP_EVENT_ERROR.
 constexpr int32_t kAddressInUse = base::ErrorCode(0x80411503);
+// No server has extended the lease in time, or one has refused to. The code comes with
+// KRO_NET_DHCP_EVENT_ERROR.
 constexpr int32_t kLeaseLost = base::ErrorCode(0x80411504);
 
 constexpr int32_t kInvalidArgument = base::ErrorCode(0x80411506);
 constexpr int32_t kHostNameTooLong = base::ErrorCode(0x80411508);
 constexpr int32_t kNoMemory = base::ErrorCode(0x80411509);
 constexpr int32_t kNotRunning = base::ErrorCode(0x8041150a);
-// It runs, but not on this interface.
+// The client or server is running, but not on this interface.
 constexpr int32_t kOtherInterface = base::ErrorCode(0x8041150b);
 constexpr int32_t kAlreadyRunning = base::ErrorCode(0x8041150c);
 constexpr int32_t kVendorClassTooLong = base::ErrorCode(0x8041150d);
 
-// The server doesn't tell why.
+// The DHCP server couldn't be started. It doesn't say why.
 constexpr int32_t kServerNotStarted = -1;
 
 }  // namespace net::dhcp

@@ -9,10 +9,11 @@
 namespace net::dhcp {
 namespace {
 
-// Waits for up to two sockets. Returns 0 also for no reason, and then there may be new timers.
+// Waits until a socket is readable or the deadline has passed, and returns how many events there
+// are. It may return 0 earlier; then a timer may have been armed that is due sooner.
 int32_t Wait(int32_t set, KroNetEpollEvent (&events)[2], platform::Deadline deadline) {
   const int32_t result = AwaitEvents(set, events, deadline);
-  // A set that fails is likely to fail again at once.
+  // A set that fails is likely to fail again at once, so the thread pauses for a second.
   if (result < 0) kroNetUsleep(1'000'000);
   return std::max(result, 0);
 }

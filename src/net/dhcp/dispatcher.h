@@ -1,5 +1,5 @@
-// The thread of the client or of the server: it runs their timers and tells them when a socket has
-// something to read. It holds their lock except while it waits.
+// The thread of the DHCP client, or that of the server. It runs their timers, and tells them when a
+// socket has something to read. Except while it waits, it holds their lock.
 #pragma once
 
 #include <pthread.h>
@@ -22,16 +22,19 @@ class Dispatcher {
   Dispatcher(KroNetSync& lock, std::function<void(int32_t socket)> on_readable);
   ~Dispatcher() { Stop(); }
 
-  // Once. `name` is that of the thread and its epoll set. Results: the socket layer's.
+  // Starts the thread. Called once. `name` is the name of the thread and of its epoll set. Results:
+  // the socket layer's.
   int32_t Start(const char* name, std::initializer_list<int32_t> sockets);
-  // Returns when the thread has ended, so the caller doesn't hold the lock.
+  // Ends the thread, and returns when it has ended. The thread needs the lock for that, so the
+  // caller must not hold it.
   void Stop();
 
-  // Any thread that holds the lock may arm timers.
+  // The timers. Any thread that holds the lock may arm them.
   TimerList& timers() { return timers_; }
 
  private:
   void Run();
+  // Wakes the thread, because there is a timer that is due earlier than it expects.
   void epoll_cancel_cb();
 
   KroNetSync& lock_;

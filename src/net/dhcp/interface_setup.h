@@ -1,6 +1,6 @@
-// What a unit of the client changes in the system, and how it takes that back: the addresses of its
-// interface, the multicast route, the default route and the DNS servers. Results: those of
-// net/config. Only an address that cannot be set is a failure.
+// Sets what a unit of the client changes in the system, and removes it again: the addresses of its
+// interface, the route for multicasts, the default route and the DNS servers. Results: those of
+// net/config. Only an address that can't be set counts as a failure.
 #pragma once
 
 #include <cstdint>
@@ -12,19 +12,20 @@ namespace net::dhcp {
 
 class InterfaceSetup {
  public:
-  // `parameters` outlive it.
+  // `parameters` must outlive this object.
   InterfaceSetup(int32_t interface, const KroNetDhcpParam& parameters)
       : interface_(interface), parameters_(parameters) {}
 
-  // Leaves the interface without address, and the system without default route and DNS servers.
-  // After a failure the two are as they were.
+  // Removes all addresses of the interface, the default route and the DNS servers. If the addresses
+  // can't be removed, the others stay too.
   int32_t Clear();
 
-  // In place of all addresses that the interface has.
+  // Sets the lease's address in place of all that the interface has, and the router and DNS servers
+  // that came with it.
   int32_t SetLease(const Lease& lease);
-  // Beside them.
+  // Adds an address to those that the interface has.
   int32_t AddAddress(KroNetInAddr address, KroNetInAddr netmask);
-  // Clears what the two have set, even if the interface is gone.
+  // Removes what SetLease and AddAddress have set, even if the interface has disappeared.
   void Undo();
 
  private:
@@ -35,7 +36,8 @@ class InterfaceSetup {
 
   const int32_t interface_;
   const KroNetDhcpParam& parameters_;
-  // The multicast route is named by an address of this interface, so another's is never deleted.
+  // The route for multicasts is found by the address it was made with. So this unit never deletes
+  // the route of another interface.
   KroNetInAddr multicast_address_ = 0;
 };
 

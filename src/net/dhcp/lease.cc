@@ -20,7 +20,8 @@ void TakeSettings(Lease& lease, const NetworkSettings& acknowledged) {
   if (acknowledged.netmask != 0) settings.netmask = acknowledged.netmask;
   if (settings.netmask == 0) settings.netmask = platform::NetmaskOfClass(lease.address);
   if (acknowledged.router != 0) settings.router = acknowledged.router;
-  // Both at once, or the second server of someone else would stay.
+  // The two servers are replaced together. Otherwise the second one could be left from an earlier
+  // answer.
   if (acknowledged.dns_servers[0] != 0) settings.dns_servers = acknowledged.dns_servers;
 }
 

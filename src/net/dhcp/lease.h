@@ -8,6 +8,7 @@
 
 namespace net::dhcp {
 
+// A lease, or an offer of one.
 struct Lease {
   KroNetInAddr address = 0;
   KroNetInAddr server_id = 0;
@@ -17,12 +18,13 @@ struct Lease {
 
 constexpr bool is_infinity(uint32_t seconds) { return seconds == UINT32_MAX; }
 
-// The times that the client goes by: the server's, where they are in order, else parts of the whole
-// lease. Nothing for a lease that is too short to have such parts.
+// Returns the times at which the client renews and rebinds. Those that the server has told count if
+// they are in order; otherwise they are parts of the whole lease. Returns nothing for a lease that
+// is too short to have such parts.
 std::optional<LeaseTimes> set_leasetimes(const LeaseTimes& told);
 
-// Takes over what an ACK says of the network; what it leaves open stays. If there is no netmask
-// yet, it is that of the address's class.
+// Takes over what a server's ACK says about the network. What it doesn't mention stays as it is. If
+// there is no netmask yet, the class of the address decides.
 void TakeSettings(Lease& lease, const NetworkSettings& acknowledged);
 
 }  // namespace net::dhcp

@@ -12,12 +12,13 @@ namespace {
 constexpr uint8_t kEthernet = 1;
 constexpr uint8_t kEtherAddrSize = sizeof(KroNetEtherAddr);
 constexpr uint16_t kBroadcastFlag = 0x8000;
-// The rest of the hardware address's field, the server's name and the boot file.
+// How many bytes follow the hardware address that nobody reads: the rest of its field, the server's
+// name and the boot file.
 constexpr size_t kUnusedSize = 10 + 64 + 128;
 constexpr uint32_t kMagicCookie = 0x63825363;
-// Up to the cookie, then the type and the end.
+// The header with the magic cookie, the option with the message's type, and the end.
 constexpr size_t kShortestMessage = 244;
-// Relays and servers from before DHCP take no less.
+// Relays and servers that are older than DHCP accept nothing shorter.
 constexpr size_t kShortestSent = 300;
 
 KroNetInAddr ReadAddress(base::ByteReader& reader) { return kroNetHtonl(reader.Big<uint32_t>()); }

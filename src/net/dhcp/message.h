@@ -23,7 +23,7 @@ namespace net::dhcp {
 constexpr KroNetInAddr ipadr_any = 0;
 constexpr KroNetInAddr ipadr_broad = Ipv4(255, 255, 255, 255);
 
-// Of a datagram, no more is read.
+// Has room for one datagram. What is longer is cut off.
 using ReceiveBuffer = std::array<uint8_t, 2048>;
 
 enum class Operation : uint8_t { kRequest = 1, kReply = 2 };
@@ -68,7 +68,7 @@ struct Header {
   KroNetEtherAddr hardware_address = {};
 };
 
-// What a host needs to know about its network; 0 for what isn't known.
+// What a host needs to know about its network. A field is 0 if nobody has told it.
 struct NetworkSettings {
   bool operator==(const NetworkSettings&) const = default;
 
@@ -77,15 +77,17 @@ struct NetworkSettings {
   std::array<KroNetInAddr, 2> dns_servers = {};
 };
 
-// In seconds from the answer that grants the lease; 0 for what isn't known.
+// The times of a lease, in seconds from the answer that has granted it. A field is 0 if nobody has
+// told it.
 struct LeaseTimes {
   uint32_t end = 0;
-  uint32_t t1 = 0;  // renewal
-  uint32_t t2 = 0;  // rebinding
+  uint32_t t1 = 0;  // when the client asks its server to extend the lease
+  uint32_t t2 = 0;  // when it begins to ask all servers
 };
 
 struct Message {
-  // Without a list, or with one of more than four codes, a client wants everything.
+  // Returns true if the client has asked for this option. A client that sends no list of options,
+  // or one of more than four, wants all of them.
   bool Wants(Option option) const;
 
   Header header;
@@ -98,28 +100,30 @@ struct Message {
   std::optional<std::array<Option, 4>> wanted_options;
 };
 
-// Nothing for what is no DHCP message about an Ethernet address, or names no type. An option of a
-// wrong length is skipped, one that is cut off ends the message, and of two the later one counts.
+// Reads a message. Returns nothing if the datagram is no DHCP message, isn't about an Ethernet
+// address, or doesn't say of which type it is. An option of a wrong length is skipped. An option
+// that is cut off ends the message. If an option comes twice, the later one counts.
 std::optional<Message> ReadMessage(std::span<const uint8_t> datagram);
 
-// Has room for the header and all of the options above, with the longest names that a client has.
+// Writes a message. It has room for the header and all options above, even with the longest names
+// that a client may have.
 class MessageWriter {
  public:
   MessageWriter(const Header& header, MessageType type);
 
   void AddAddresses(Option option, std::initializer_list<KroNetInAddr> addresses);
   void AddSeconds(Option option, uint32_t seconds);
-  // With a zero byte after it. An empty text is left out.
+  // Adds a text and a zero byte. An empty text is left out.
   void AddText(Option option, std::string_view text);
   void AddWantedOptions(std::initializer_list<Option> options);
   void AddClientId(const KroNetEtherAddr& address);
 
-  // Ends the options and pads the message to a multiple of 4 bytes, at least 300.
+  // Ends the message and returns it. It is padded to a multiple of 4 bytes, and to at least 300.
   std::span<const uint8_t> Finish();
 
  private:
   void BeginOption(Option option, size_t size);
-  // The bytes of a value as they lie in memory.
+  // Adds the bytes of a value as they lie in memory.
   template <typename T>
   void Put(const T& value);
 
@@ -127,12 +131,13 @@ class MessageWriter {
   size_t size_ = 0;
 };
 
-// Who says, in an ARP packet of any kind, that an address is theirs.
+// The sender of an ARP packet, who thereby says that the address is theirs.
 struct ArpSender {
   KroNetEtherAddr hardware_address;
   KroNetInAddr address;
 };
-// Nothing unless the packet is whole, and about Ethernet and IPv4.
+// Reads the sender of an ARP packet. Returns nothing if the packet isn't whole, or isn't about
+// Ethernet and IPv4.
 std::optional<ArpSender> ReadArpSender(std::span<const uint8_t> packet);
 
 }  // namespace net::dhcp

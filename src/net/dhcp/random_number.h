@@ -1,5 +1,5 @@
-// The socket layer's next random number, for delays and the like: whoever has seen some of them can
-// tell the next. The layer is started wherever the client runs.
+// The socket layer's random numbers, for delays and the like. They are no secret: whoever has seen
+// some of them can predict the next ones. Transaction ids come from platform/random.h.
 #pragma once
 
 #include <cstdint>
@@ -8,6 +8,7 @@
 
 namespace net::dhcp {
 
+// The socket layer must be started, as it is wherever the client runs.
 inline uint32_t RandomNumber() {
   uint32_t number = 0;
   kroNetGetRandom(&number);

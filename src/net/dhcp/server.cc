@@ -60,7 +60,8 @@ void Server::dhcpd_rcv(const Message& message) {
     return;
   }
   Client* client = find_dcp(sender);
-  // No other message could get an answer, so no other takes one of the few places.
+  // Only a client that sends one of these can get an answer, so no other takes one of the few
+  // places.
   const bool asks = message.type == MessageType::kDiscover || message.type == MessageType::kRequest;
   if (client == nullptr && asks) client = create_client(sender);
   if (client == nullptr) return;
@@ -88,8 +89,8 @@ void Server::OnRequest(Client& client, const Message& request) {
   const KroNetInAddr own = parameters_.address;
   switch (client.state) {
     case Client::kNew: {
-      // Whoever comes back to an address of this subnet may have it from another server, and so may
-      // one behind a relay.
+      // A client that comes back with an address of this subnet, or through a relay, may have it
+      // from another server. So it gets no refusal from this one.
       const bool comes_back = !request.server_id && request.header.client_address == 0;
       const bool in_subnet = requested && ((*requested ^ own) & parameters_.netmask) == 0;
       if (comes_back && (request.header.relay_address != 0 || in_subnet)) return;
@@ -112,7 +113,6 @@ Server::Client* Server::find_dcp(const KroNetEtherAddr& hardware_address) {
   return nullptr;
 }
 
-// With the lowest free address; null if there is none.
 Server::Client* Server::create_client(const KroNetEtherAddr& hardware_address) {
   const int32_t wanted = parameters_.clientLimit;
   const uint32_t limit = wanted >= 1 && wanted <= kMostClients ? wanted : kMostClients;
@@ -139,7 +139,8 @@ void Server::ForgetAfter(Client& client, uint32_t seconds) {
 void Server::dhcpd_offer(Client& client, const Message& discover) {
   if (client.state == Client::kNew) client.state = Client::kOffered;
   ForgetAfter(client, kOfferSeconds);
-  // The client cannot answer ARP for an address that it doesn't have yet.
+  // The offer is sent to the address that it offers. The client can't answer ARP for that yet, so
+  // its hardware address is entered here.
   kroNetConfigAddArp(&client.hardware_address, &client.address);
   dhcp_snd_msg(MessageType::kOffer, client.address, discover);
 }

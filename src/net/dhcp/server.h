@@ -21,10 +21,10 @@ namespace net::dhcp {
 class Server {
  public:
   Server(const KroNetDhcpdParam& parameters, KroNetDhcpdCallback callback, void* argument);
-  // Ends the thread and forgets the clients.
+  // Ends the thread and forgets all clients.
   ~Server();
 
-  // Once. False if it cannot run on the interface.
+  // Starts the server on an interface. Called once. Returns false if it can't run there.
   bool dhcpd_initialize(int32_t interface);
 
   int32_t interface() const { return interface_.name_index; }
@@ -46,11 +46,15 @@ class Server {
 
   bool OpenSocket();
   void Receive();
+  // Deals with one message of a client.
   void dhcpd_rcv(const Message& message);
   void OnRequest(Client& client, const Message& request);
 
+  // Finds a client that is known already; null if it isn't.
   Client* find_dcp(const KroNetEtherAddr& hardware_address);
+  // Gives a new client the lowest free address; null if none is free.
   Client* create_client(const KroNetEtherAddr& hardware_address);
+  // Forgets a client, so that its address is free again.
   void destroy_client(Client& client);
   void ForgetAfter(Client& client, uint32_t seconds);
 
@@ -66,7 +70,7 @@ class Server {
   InterfaceInfo interface_;
   Socket socket_;
   Dispatcher dispatcher_;
-  // By their addresses: the first has the one after the server's.
+  // The clients, by their addresses: the first one has the address that follows the server's.
   std::array<std::optional<Client>, kMostClients> clients_;
   ReceiveBuffer buffer_;
 };

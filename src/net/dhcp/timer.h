@@ -1,5 +1,5 @@
 // Timers on the platform's monotonic clock. A list and its timers are not safe from several
-// threads: their owner's lock guards them.
+// threads: their owner takes care of the locking.
 #pragma once
 
 #include <chrono>
@@ -13,16 +13,17 @@ namespace net::dhcp {
 
 class Timer;
 
-// The armed timers, the earliest first. Outlives its timers.
+// The armed timers, the earliest first. The list must outlive its timers.
 class TimerList {
  public:
-  // `wake` is called when a timer is armed that comes before all others.
+  // `wake` is called when a timer is armed that is due before all others.
   explicit TimerList(std::function<void()> wake) : wake_(std::move(wake)) {}
   TimerList(const TimerList&) = delete;
   TimerList& operator=(const TimerList&) = delete;
 
-  // Fires the timers that are due or within a millisecond of it; equal ones in the order of their
-  // arming. Returns when the next one is due, platform::kNever if there is none.
+  // Runs the actions of all timers that are due now or within a millisecond. If several are due at
+  // the same time, the one that was armed first comes first. Returns when the next timer is due, or
+  // platform::kNever if there is none.
   platform::Deadline dhcp_timeprocess();
 
  private:
@@ -33,7 +34,8 @@ class TimerList {
   Armed armed_;
 };
 
-// Needs no memory but its own, so arming cannot fail. Its end cancels it.
+// Runs an action once, after a delay. The destructor cancels it. Arming needs no memory from
+// elsewhere, so it can't fail.
 class Timer {
  public:
   explicit Timer(TimerList& list) : list_(list) {}
@@ -41,10 +43,10 @@ class Timer {
   Timer(const Timer&) = delete;
   Timer& operator=(const Timer&) = delete;
 
-  // Arms it, in place of what it was armed for. When `action` runs the timer is not armed any more;
-  // the action may arm it again, or destroy it.
+  // Arms the timer: `action` runs after `delay`. If the timer was armed before, that no longer
+  // counts. The action may arm the timer again, or destroy it.
   void dhcp_timeout(std::chrono::milliseconds delay, std::function<void()> action);
-  // Cancels it, if it is armed.
+  // Cancels the timer, if it is armed.
   void dhcp_timecan();
 
   bool armed() const { return action_ != nullptr; }

@@ -15,19 +15,23 @@ using namespace std::chrono_literals;
 using std::chrono::milliseconds;
 using std::chrono::seconds;
 
-// DISCOVERs that follow the first within seconds; the last of them starts auto-IP.
+// How many DISCOVERs follow the first one every two seconds. The last of them starts auto-IP.
 constexpr int kQuickDiscoversAtStart = 15;
+// How many do so when the client looks for a server again after it has lost a lease.
 constexpr int kQuickDiscoversAfterLoss = 3;
+// The time between all further DISCOVERs.
 constexpr auto kSlowDiscoverTime = 20s;
 constexpr int kMostRequests = 4;
 constexpr auto kArpCheckTime = 500ms;
 constexpr auto kRestartPause = 1s;
-// For the RELEASE to leave before its sender's address is gone.
+// The unit waits this long after a RELEASE, so that the message leaves before the address is
+// removed.
 constexpr int32_t kReleaseMicroseconds = 500'000;
 
 thread_local bool in_callback = false;
 
-// Consoles that were switched on together don't stay in step.
+// Spreads a delay at random, so that consoles that were switched on together don't send at the same
+// moments.
 milliseconds Around(milliseconds time, milliseconds spread) {
   return time - spread + milliseconds(RandomNumber()) % (2 * spread);
 }
@@ -78,7 +82,7 @@ void Unit::dhcp_init() {
     listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, kLeaseLost);
   }
   if (state_ == KRO_NET_DHCP_STATE_INIT) sender_.get_new_xid();
-  // It was given up for a lease that is no more.
+  // Auto-IP was given up for a lease. That lease is lost, so auto-IP may start again.
   if (autoip_.state() == KRO_NET_DHCP_AUTOIP_GIVEN_UP) autoip_.Stop(KRO_NET_DHCP_AUTOIP_OFF);
 
   const bool autoip_only = HasFlag(KRO_NET_DHCP_FLAG_AUTOIP_ONLY);
@@ -226,8 +230,6 @@ void Unit::enable_autoip() {
                                                         : KRO_NET_DHCP_EVENT_AUTOIP_SET);
 }
 
-// The offered address has turned out to be of no use. From the second time in a row it pauses, or a
-// peer that refuses every address would keep the two busy at the speed of the link.
 void Unit::StartOver() {
   dhcp_clear();
   state_ = KRO_NET_DHCP_STATE_INIT;
@@ -269,7 +271,8 @@ void Unit::Extend(const Message& ack) {
   if (!times) return;
   if (state_ == KRO_NET_DHCP_STATE_REBINDING) {
     if (!ack.server_id) return;
-    // Renewals still go to the first server. If that stays silent, each rebinding saves the lease.
+    // From now on a NAK of this server counts. Renewals still go to the server that has granted the
+    // lease; if it stays silent, the next rebinding extends the lease again.
     offer_.server_id = *ack.server_id;
   }
   lease_.times = *times;

@@ -2,8 +2,11 @@
 //
 //   INIT -> SELECTING -offer-> REQUESTING -ACK, ARP check-> BOUND -T1-> RENEWING -T2-> REBINDING
 //
-// An ACK leads from the last two back to BOUND. All that goes wrong leads to dhcp_init. Every call
-// needs the client's lock.
+// An ACK leads from RENEWING and REBINDING back to BOUND. Whatever goes wrong leads to dhcp_init.
+// The caller holds the client's lock during every call.
+//
+// Many functions here have the system's names, which don't always tell what they do; the comments
+// do.
 #pragma once
 
 #include <chrono>
@@ -19,14 +22,15 @@
 
 namespace net::dhcp {
 
-// The callback of whoever has started a unit.
+// The callback that was given to kroNetDhcpStart.
 class Listener {
  public:
   Listener(KroNetDhcpCallback callback, void* argument)
       : callback_(callback), argument_(argument) {}
 
   void Tell(KroNetDhcpEvent event, int32_t code = 0) const;
-  // Whether the calling thread is inside a callback, and so holds the client's lock.
+  // Returns true if the calling thread is inside a callback, and so holds the client's lock
+  // already.
   static bool InCallback();
 
  private:
@@ -36,17 +40,20 @@ class Listener {
 
 class Unit {
  public:
-  // The names in `parameters` are no longer than allowed.
+  // The host name and the vendor class in `parameters` must not be longer than allowed.
   Unit(const InterfaceInfo& interface, const KroNetDhcpParam& parameters, Listener listener,
        const ClientSockets& sockets, TimerList& timers);
 
-  // Forgets offer and lease, and looks for a server.
+  // Forgets the offer and the lease, and looks for a server anew. So it begins the search, and
+  // begins it again after every failure and after every DISCOVER without an answer.
   void dhcp_init();
-  // The last call.
+  // Ends the unit: gives the lease back, if that is wanted, and removes what the unit has set. No
+  // call may follow.
   void dhclient_stop();
 
-  // What has come in on its interface.
+  // Deals with a DHCP message that has come in on the interface.
   void dhcp_recv(const Message& message);
+  // Learns from an ARP packet on the interface that a host has an address.
   void arp_recv(const ArpSender& sender);
 
   int32_t kernel_index() const { return sender_.interface().kernel_index; }
@@ -58,19 +65,37 @@ class Unit {
   bool HasLease() const { return state_ >= KRO_NET_DHCP_STATE_BOUND; }
   bool IsNakOfOurServer(const Message& message) const;
 
+  // Forgets the offer and the lease, and cancels all timers.
   void dhcp_clear();
+  // Asks all servers for an offer, and asks again later by way of dhcp_init.
   void dhcp_discover();
+  // Accepts an offer, if its address is usable.
   void TakeOffer(const Message& offer);
+  // Sends the request for the offered address, after `sent` earlier ones: dhcp_retransmit(0) sends
+  // the first one. After four without an answer it looks for a server anew.
   void dhcp_retransmit(int sent);
+  // Asks by ARP whether another host has the address that the server has just granted.
   void CheckAddress(const Message& ack);
+  // Called when no host has claimed the address: the lease begins.
   void dhcp_arp_timeout();
+  // Sets the lease's address on the interface, with its router and DNS servers.
   void enable_dhcp();
+  // Sets the auto-IP address on the interface.
   void enable_autoip();
+  // Looks for a server anew, because the offered address is of no use. From the second time in a
+  // row on it pauses for a second first. Otherwise a server whose addresses are all refused would
+  // keep both sides busy at the speed of the link.
   void StartOver();
 
+  // Arms the timers for the renewal, the rebinding and the end of the lease.
   void set_lease_timeouts();
+  // Asks the lease's server to extend it. `first` says that one more try is to follow, halfway to
+  // the rebinding.
   void t1_expire(bool first);
+  // Asks all servers to extend the lease. `first` says that one more try is to follow, halfway to
+  // the end of the lease.
   void t2_expire(bool first);
+  // Begins the lease's time anew, after a server has extended it.
   void Extend(const Message& ack);
 
   KroNetDhcpParam parameters_;
@@ -82,7 +107,7 @@ class Unit {
   KroNetDhcpState state_ = KRO_NET_DHCP_STATE_INIT;
   int quick_discovers_left_;
   std::chrono::seconds restart_pause_ = {};
-  Lease offer_;  // its server is the one whose NAK counts, also after the binding
+  Lease offer_;  // kept during the lease, because only a NAK of its server counts
   Lease lease_;
   Timer state_timer_;  // the next DISCOVER, the next REQUEST, or the end of the lease
   Timer arp_timer_;

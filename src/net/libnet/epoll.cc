@@ -15,7 +15,7 @@ using namespace net;
 
 namespace {
 
-// What is ready beyond these stays so, and has its turn in the next wait.
+// If more ids are ready, the next wait reports the others.
 constexpr size_t kMostEventsAtOnce = 128;
 
 // Writes the events that are the caller's business and returns how many.

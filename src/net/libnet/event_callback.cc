@@ -93,9 +93,11 @@ bool RunCallbacks(void* wait_parameter) REQUIRES(library_lock) {
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
     any |= event_callback_handler(interface, wait_parameter);
   }
-  // Last, so that an interface that has gone still tells what happened to it before.
+  // This comes last, so that callbacks are still told what happened to an interface before it
+  // disappeared.
   if (interfaces_changed && !check_topology()) {
-    // To be tried again: the host tells only once that an interface has appeared.
+    // The next wait is to try again, because the host reports only once that an interface has
+    // appeared.
     Callback* const of_all = OwnCallback(KRO_NET_IF_ALL);
     if (of_all != nullptr) of_all->events.PutBack(platform::kInterfaceAppeared);
   }

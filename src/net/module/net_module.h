@@ -1,9 +1,11 @@
-// The network's place among the services: starts the socket layer, access-point control and network
-// control, and asks both to keep their networks up. Whether they do is up to the settings, and no
-// failure of the start.
+// Starts and ends the network as one of the process's services.
 #pragma once
 
 #include <cstdint>
 
+// Starts the socket layer, access-point control and network control, and asks the latter two to
+// keep the access point and the connection up. The settings may not allow that, or be wrong; the
+// start succeeds all the same.
 int32_t netInit();
+// Ends network control and access-point control.
 int32_t netTerm();

@@ -1,5 +1,5 @@
-// The settings of a connection. A text ends at its zero byte or with its field; addresses are
-// dotted texts.
+// The settings of a connection. A text ends at its zero byte or at the end of its field. Addresses
+// are texts such as "10.0.0.1".
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ enum KroNetCtlDevice : int32_t { KRO_NET_CTL_DEVICE_ETHERNET = 0, KRO_NET_CTL_DE
 
 enum KroNetCtlWifiMode : int32_t {
   KRO_NET_CTL_WIFI_MANUAL = 0,  // SSID, security and key are given
-  KRO_NET_CTL_WIFI_AOSS = 1,    // a scan chooses among the four AOSS entries
+  KRO_NET_CTL_WIFI_AOSS = 1,    // a scan tells which of the four AOSS entries is in range
 };
 
 enum KroNetCtlIpMethod : int32_t {
@@ -28,7 +28,7 @@ struct KroNetCtlElements {
 };
 
 struct KroNetCtlAossEntry {
-  char ssid[33];  // empty: the entry is not used
+  char ssid[33];  // empty if the entry isn't used
   char key[65];
 };
 
@@ -36,12 +36,12 @@ struct KroNetCtlConnectConf {
   uint32_t reserved0;
   int32_t wifi_mode;
   int32_t device;
-  uint32_t mtu;  // up to 1500, which 0 means too
+  uint32_t mtu;  // at most 1500; 0 means 1500
 
   char ssid[33];
-  uint8_t join_option;  // the driver's
+  uint8_t join_option;  // handed to the driver as it is
   int32_t security;     // KroNetWifiSecurity
-  // WEP: 5 or 13 characters, 10 or 26 hex digits. WPA: 8 to 63 characters, 64 hex digits.
+  // MakeCredentials (net/porting/wifi_security.h) says which keys are valid.
   char key[65];
 
   int32_t ip_method;

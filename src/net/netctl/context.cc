@@ -6,7 +6,7 @@
 namespace net::ctl {
 namespace {
 
-// Retry mode would fill the log with them.
+// Only the first error is logged: in retry mode they would fill the log.
 void PrintFirstError(int32_t error) {
   static std::atomic<bool> printed = false;
   if (!printed.exchange(true)) platform::Log("\n*** network error happened: 0x%x ***\n", error);

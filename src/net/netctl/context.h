@@ -1,5 +1,9 @@
 // Network control from the inside: the state machine with all that it knows, and the steps that its
-// states are made of. Only the files of this folder use it. Steps run on the state thread.
+// states are made of. Only the files of this folder use it.
+//
+// context.cc has the machine, states.cc its four states, link.cc the way to a link, wifi.cc what
+// Wi-Fi adds to that, and ip.cc the ways to an address. The functions of this header run on the
+// state thread unless they say otherwise.
 #pragma once
 
 #include <array>
@@ -28,31 +32,36 @@ struct IpInfo {
   KroNetDnsInfo dns = {};
 };
 
-// What callers may ask about.
+// What callers may ask about (kroNetCtlGetInfoHul).
 struct Connection {
   KroNetCtlConnectConf conf = {};
-  int32_t interface = kNoInterface;  // which the connection keeps up
+  int32_t interface = kNoInterface;  // the interface that the connection has brought up
   bool link_up = false;
   KroNetEtherAddr ether_addr = {};
   platform::WifiDescription access_point = {};
-  std::optional<IpInfo> ip;  // stays while a lost link is made again
+  std::optional<IpInfo> ip;  // kept while a lost Wi-Fi link is being restored
 };
 
+// The state machine of network control.
 class KroNetCtlContext final : public StateMachine {
  public:
   KroNetCtlContext() : StateMachine({KRO_NET_IF_ETH0, KRO_NET_IF_WLAN0}) {}
 
-  // For any thread. `checked` is the result of reading and checking the settings; it comes back
-  // unless the machine is busy.
+  // Asks for a connection with these settings. `checked` is the result of reading and checking
+  // them. Returns KRO_NET_CTL_ERROR_BUSY if the machine can't begin one now, else `checked`. Any
+  // thread may call it.
   int32_t RequestConnect(const KroNetCtlConnectConf& conf, int32_t checked, bool retry_mode)
       EXCLUDES(lock);
 
-  // Copies, for any thread.
+  // Returns a copy of what is known about the connection. Any thread may call it.
   Connection connection() const EXCLUDES(lock);
-  // None while there is nothing to tell.
+  // Returns such a copy for the public calls, or nothing if there is no connection to tell about.
+  // Any thread may call it.
   std::optional<Connection> information() const EXCLUDES(lock);
+  // Returns the information elements that the settings had for the join.
   std::array<ElementBlock, 2> join_elements() const EXCLUDES(lock);
 
+  // Changes what is known about the connection, under the lock.
   template <typename Work>
   void Update(Work change) EXCLUDES(lock) {
     base::Lock hold(lock);
@@ -61,12 +70,12 @@ class KroNetCtlContext final : public StateMachine {
 
   Scanner scanner;
   KroNetCtlApctlHooks hooks = {};  // set before the thread starts
-  // The access point has given up its address, and waits to be restarted.
+  // True while the console's own access point has given up its address for the connection, and
+  // waits to be restarted.
   std::atomic<bool> conflict = false;
 
-  // The state thread's alone.
-  int32_t lost_link_error = 0;     // not 0 while a lost link is being made again
-  bool method_is_running = false;  // the settings' way to an address
+  int32_t lost_link_error = 0;     // while a lost link is being restored: how it was lost; else 0
+  bool method_is_running = false;  // whether DHCP, PPPoE or a static address is in place
 
  private:
   Transition RunState(int32_t state) override;
@@ -79,57 +88,62 @@ class KroNetCtlContext final : public StateMachine {
   std::array<ElementBlock, 2> join_elements_ GUARDED_BY(lock);
 };
 
+// The service behind the public calls.
 struct NetCtl {
   void Terminate();
 
   KroNetCtlContext inetInfo;
-  KroNetCtlContext inet6Info;  // nothing asks it to connect
+  KroNetCtlContext inet6Info;  // the machine for IPv6, which nothing asks to connect
   std::atomic<int32_t> freezing_process = kNoProcess;
 };
 using TheNetCtl = frame::Instance<NetCtl, frame::Refusals{KRO_NET_CTL_ERROR_NOT_INITIALIZED,
                                                           KRO_NET_CTL_ERROR_INITIALIZED,
                                                           KRO_NET_CTL_ERROR_NULL, kNoMemory}>;
 
-// context.cc
-
-// Waits until an address is obtained or the time is over (0), or something is in the way: the
-// error, which is KRO_NET_CTL_ERROR_INTERRUPTED for a disconnect request.
+// Waits until an address is obtained or the deadline has passed, and returns 0. If something else
+// comes first, it returns that as an error: KRO_NET_CTL_ERROR_INTERRUPTED for a disconnect request.
 int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context,
                                 platform::Deadline deadline = platform::kNever);
 
-// states.cc
-
+// The state "disconnected": waits until a connection is asked for, or the next retry is due.
 Transition _kro_net_ctl_disconnected(KroNetCtlContext& context);
+// The state "connecting": returns when the link is there.
 Transition _kro_net_ctl_connecting(KroNetCtlContext& context);
+// The state "obtaining": returns when the interface has its address.
 Transition _kro_net_ctl_ipobtaining(KroNetCtlContext& context);
+// The state "obtained": waits until the connection ends, or gets other settings from its server.
 Transition _kro_net_ctl_ipobtained(KroNetCtlContext& context);
 
-// link.cc
-
-// Brings the interface up unless the connection has one, and returns when its link is there.
+// Brings the interface up, unless the connection has done so already, and waits for its link: until
+// a cable is plugged in, or until an access point is joined.
 int32_t _kro_net_ctl_connect(KroNetCtlContext& context);
-// Leaves the access point. The interface stays up.
+// Notes that the link is gone, and leaves the access point if there is one. Despite its name it
+// keeps the address and leaves the interface up.
 void _kro_net_ctl_disconnect(KroNetCtlContext& context);
-// What the events of the connection's interface mean: an error, or 0 if there were none.
+// Takes the link events of the connection's interface. Returns the error that they mean, or 0 if
+// there were none.
 int32_t TakeLinkEvents(KroNetCtlContext& context);
+// Returns true for the errors by which TakeLinkEvents reports a cable.
 inline bool IsCableEvent(int32_t error) {
   return error == KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED ||
          error == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED;
 }
 
-// wifi.cc
-
+// Scans for Wi-Fi networks: for all, or for those that kroNetCtlScanHul has asked for.
 int32_t _kro_net_ctl_scan(KroNetCtlContext& context, bool for_all);
-// Puts the SSID and the key of an AOSS entry that is in range into the settings.
+// Looks for a network that one of the four AOSS entries names, and copies that entry's SSID and key
+// into the connection's settings.
 int32_t ChooseAossAccessPoint(KroNetCtlContext& context);
+// Joins the access point that the settings name. If it isn't in range, it is looked for four times.
 int32_t JoinAccessPoint(KroNetCtlContext& context);
 
-// ip.cc
-
-// By the settings' method; returns with the address in place. After a failure nothing runs.
+// Obtains an address in the way that the settings name (static, DHCP or PPPoE), and returns when
+// the interface has it. That can take any time: DHCP and PPPoE go on trying. After a failure
+// neither of them is running any more.
 int32_t ObtainAddress(KroNetCtlContext& context);
+// Reads the address, the default route and the DNS servers that are in force now.
 IpInfo _kro_net_ctl_get_ip_info(const Connection& connection);
-// Ends the method, and removes address, routes and DNS servers.
+// Ends DHCP or PPPoE, and removes the interface's addresses, the default route and the DNS servers.
 void _kro_net_ctl_stop_all_submodules(KroNetCtlContext& context);
 
 }  // namespace net::ctl

@@ -14,7 +14,7 @@ namespace net::ctl {
 class ElementBlock {
  public:
   ElementBlock() = default;
-  // Empty if there are no data, or too many.
+  // Copies the elements. The block stays empty if there are none, or more than 1,024 bytes.
   explicit ElementBlock(const KroNetCtlElements& elements) {
     if (elements.data == nullptr || elements.length > sizeof bytes_) return;
     size_ = elements.length;

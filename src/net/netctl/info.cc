@@ -69,7 +69,8 @@ int32_t AboutAccessPoint(const Connection& connection, int32_t state, int32_t co
              : answer.Value(std::bit_cast<KroNetEtherAddr>(joined.address));
 }
 
-// With AOSS, the interface is chosen only after the network is.
+// With AOSS the connection has no interface before a scan has chosen the network. Until then there
+// is no network to tell about.
 int32_t AboutWifiNetwork(const Connection& connection, int32_t state, int32_t code, Answer answer) {
   if (connection.interface != KRO_NET_IF_WLAN0) return KRO_NET_CTL_ERROR_NOT_AVAILABLE;
   if (code == KRO_NET_CTL_INFO_SSID) return answer.Text(connection.conf.ssid);
@@ -146,7 +147,8 @@ using namespace net::ctl;
 int32_t kroNetCtlGetInfoHul(int32_t code, void* info) {
   const TheNetCtl::Call control({info});
   if (!control) return control.error();
-  // The state first: what belongs to a state is noted before the machine enters it.
+  // The state is read first. What belongs to a state is stored before the machine enters it, so it
+  // is there.
   const int32_t state = control->inetInfo.state();
   const std::optional<Connection> connection = control->inetInfo.information();
   if (!connection) return KRO_NET_CTL_ERROR_NOT_CONNECTED;

@@ -21,14 +21,15 @@ int32_t ClearDnsServers() {
   return kroNetSetDnsInfoToKernel(&kNone, 0);
 }
 
-// A second server counts only behind a first.
+// The second server counts only if there is a first one.
 KroNetDnsInfo DnsServersOf(const KroNetCtlConnectConf& conf) {
   const KroNetInAddr primary = AddressIn(conf.primary_dns).value_or(0);
   return {{primary, primary == 0 ? 0 : AddressIn(conf.secondary_dns).value_or(0)}};
 }
 
-// The console's access point must leave a subnet that the console gets an address in. It is asked
-// before the address is set, and once more afterwards: it may have been starting in between.
+// The console's access point must leave the subnet in which the console gets an address. It is
+// asked before the address is set, and again afterwards, because it may have been starting in
+// between.
 void AskAccessPointToYield(KroNetCtlContext& context, KroNetInAddr address, KroNetInAddr netmask) {
   uint8_t conflict = 0;
   if (context.hooks.check_conflict != nullptr) {
@@ -69,7 +70,7 @@ void AskAccessPointToYieldToLease(KroNetCtlContext& context) {
   AskAccessPointToYield(context, kroNetHtonl(lease.address), kroNetHtonl(lease.netmask));
 }
 
-// On the DHCP client's thread.
+// The callback of the DHCP client, on that client's thread.
 void dhcp_cb(void* argument, int32_t event, int32_t code) {
   auto& context = *static_cast<KroNetCtlContext*>(argument);
   switch (event) {
@@ -99,7 +100,7 @@ int32_t _kro_net_ctl_start_dhcp(KroNetCtlContext& context, const Connection& con
                          context.priority(), &parameters);
 }
 
-// On the PPPoE client's thread.
+// The callback of the PPPoE client, on that client's thread.
 void poeclient_cb(void* argument, int32_t event, int32_t code) {
   auto& context = *static_cast<KroNetCtlContext*>(argument);
   if (event == KRO_NET_PPPOE_EVENT_CONNECTED) context.Post(kAddressObtained);
@@ -144,7 +145,7 @@ void StopMethod(KroNetCtlContext& context, const Connection& connection) {
     default:
       kroNetDhcpStop(connection.interface);
   }
-  // The next client must not be taken at this one's last words.
+  // Events that this client has sent at its end must not count for the next one.
   context.Take(kAddressObtained | kFailure);
 }
 
@@ -163,7 +164,7 @@ int32_t ObtainAddress(KroNetCtlContext& context) {
   return result;
 }
 
-// What can't be read is 0.
+// Leaves 0 in each field that can't be read.
 IpInfo _kro_net_ctl_get_ip_info(const Connection& connection) {
   const bool pppoe = connection.conf.ip_method == KRO_NET_CTL_IP_PPPOE;
   KroNetIfRecord record = {};

@@ -38,20 +38,22 @@ int32_t TakeCableEvents(InterfaceWatch& interfaces) {
                                                   : KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED;
 }
 
-// The link may be seen a moment before its event comes, which would then break the new connection.
-// A plug event stands for all that has happened so far.
+// Returns whether the cable is plugged in now. The link can be seen a moment before its event
+// arrives, and that event would then end the new connection. So this asks for a plug event, which
+// replaces all link events up to now.
 bool IsPluggedIn(InterfaceWatch& interfaces) {
   kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
   interfaces.Collect();
-  // Should the plug event have failed, the link is to be looked at all the same.
+  // Even if that call has failed, the link has to be looked at.
   interfaces.PutBack(KRO_NET_IF_ETH0, platform::kEthernetLinkEvent);
   return TakeCableEvents(interfaces) == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED;
 }
 
 int32_t WaitForCable(KroNetCtlContext& context) {
   for (;;) {
-    // So that there is an event for a cable that has been plugged in all along. After a long
-    // silence the loop asks for one again, in case that a call has failed and nothing will follow.
+    // A cable that was plugged in all along causes no event by itself, so this asks for one. If
+    // nothing happens for ten seconds, the loop asks again: a call may have failed, and then no
+    // event would follow.
     const int32_t result = kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
     if (result < 0) return result;
     while (const int32_t event = _kro_net_ctl_wait_event(context, platform::After(kLongSilence))) {
@@ -62,7 +64,7 @@ int32_t WaitForCable(KroNetCtlContext& context) {
   }
 }
 
-// With PPPoE the settings' MTU is that of the session.
+// With PPPoE the MTU of the settings is that of the session, not of the interface.
 int32_t InterfaceMtu(const KroNetCtlConnectConf& conf) {
   return conf.ip_method == KRO_NET_CTL_IP_PPPOE || conf.mtu == 0 ? kLargestMtu : conf.mtu;
 }

@@ -1,9 +1,9 @@
-// Network control keeps the console's connection: brings the interface up, joins the access point,
-// obtains an address, and in retry mode does so again whenever the connection breaks.
+// Network control keeps the console connected: it brings the interface up, joins the access point,
+// and obtains an address. In retry mode it starts again whenever the connection breaks.
 //
-// Requests return at once. The work is done on a thread of its own, which tells the callbacks of
-// every step. Safe from any thread. Before kroNetCtlInitHul and after kroNetCtlTermHul every call
-// gives KRO_NET_CTL_ERROR_NOT_INITIALIZED and writes nothing. Results: netctl_error.h.
+// Requests return at once. A thread does the work, and tells the callbacks of every step. All calls
+// are safe from any thread. Before kroNetCtlInitHul and after kroNetCtlTermHul each of them returns
+// KRO_NET_CTL_ERROR_NOT_INITIALIZED and writes nothing. Results: netctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@ enum KroNetCtlState : int32_t {
 };
 
 enum KroNetCtlCause : int32_t {
-  KRO_NET_CTL_CAUSE_SCAN_DONE = 0,  // the state stays; the value is the scan's result
+  KRO_NET_CTL_CAUSE_SCAN_DONE = 0,  // the state hasn't changed; the value is the scan's result
   KRO_NET_CTL_CAUSE_DISCONNECT_REQUEST = 1,
   KRO_NET_CTL_CAUSE_CONNECT_REQUEST = 2,
   KRO_NET_CTL_CAUSE_LINK_UP = 3,
@@ -31,7 +31,8 @@ enum KroNetCtlCause : int32_t {
   KRO_NET_CTL_CAUSE_RETRY = 7,
 };
 
-// Beside each code, the member of KroNetCtlInfo that it fills in.
+// What kroNetCtlGetInfoHul can tell. Beside each code stands the member of KroNetCtlInfo that it
+// fills in.
 enum KroNetCtlInfoCode : int32_t {
   KRO_NET_CTL_INFO_DEVICE = 1,           // number: KroNetCtlDevice
   KRO_NET_CTL_INFO_ETHER_ADDR = 2,       // ether_addr
@@ -57,7 +58,7 @@ enum KroNetCtlInfoCode : int32_t {
   KRO_NET_CTL_INFO_WIFI_MODE = 23,       // number: KroNetCtlWifiMode
 };
 
-// Texts are terminated.
+// An answer of kroNetCtlGetInfoHul. Texts end with a zero byte.
 union KroNetCtlInfo {
   int32_t number;
   uint16_t port;
@@ -69,57 +70,75 @@ union KroNetCtlInfo {
   char host_name[256];
 };
 
+// How much the connection's interface has sent and received.
 struct KroNetCtlIfStat {
-  int32_t device;
+  int32_t device;  // KroNetCtlDevice
   uint32_t reserved;
   uint64_t sent_bytes;
   uint64_t received_bytes;
 };
 
-// How the console's address and the subnet of its own access point stay apart. The first is asked
-// before an address is set; if it has seen a conflict, the second is called afterwards.
+// Keeps the console's connection and its own access point out of each other's subnet. Network
+// control calls these two functions of access-point control.
 struct KroNetCtlApctlHooks {
+  // Asked before an address is set. Sets `conflict` to 1 if the access point is in that subnet; it
+  // has then given up its own address.
   int32_t (*check_conflict)(const KroNetInAddr* address, const KroNetInAddr* netmask,
                             uint8_t* conflict);
+  // Called after a conflict, once the connection has its address.
   int32_t (*restart_ap)();
 };
 
-// Runs on the state thread, with the callbacks' lock held: it may call network control, but must
-// not wait for a later step.
+// Told of every step: the old state, the new state, the cause, and a value that depends on the
+// cause. Runs on the state thread, with the lock of the callbacks held. It may call network
+// control, but must not wait for a later step.
 using KroNetCtlCallback = net::CallbackTable::Function;
 
-// Needs the socket layer started. The sizes and priorities are those of the IPv4 and the IPv6 state
-// thread. `hooks` may be null.
+// Starts network control, which then waits for a request. The socket layer must be started. The
+// stack sizes and priorities are those of the two state threads, for IPv4 and IPv6. `hooks` may be
+// null.
 int32_t kroNetCtlInitHul(uint32_t stack_size, int32_t priority, uint32_t stack_size6,
                          int32_t priority6, const KroNetCtlApctlHooks* hooks);
-// Disconnects, and returns when the threads have ended. Not for a callback.
+// Disconnects, and returns when the threads have ended. A callback must not call it.
 int32_t kroNetCtlTermHul();
 
-// Up to 16, called in the order of their ids.
+// Adds a callback and writes its id into `id`. There can be 16; they are called in the order of
+// their ids.
 int32_t kroNetCtlRegisterCallbackHul(KroNetCtlCallback callback, void* argument, int32_t* id);
+// Removes a callback. When this call returns, the callback doesn't run any more.
 int32_t kroNetCtlUnregisterCallbackHul(int32_t id);
 
-// With the registry's settings, or the caller's, which are copied. Wrong settings are refused here.
-// KRO_NET_CTL_ERROR_BUSY until the last connection has ended, and in retry mode.
+// Connects with the console's settings. Returns an error if they are wrong, or
+// KRO_NET_CTL_ERROR_BUSY if the last connection hasn't ended yet or retry mode is on.
 int32_t kroNetCtlConnectHul();
+// Connects like kroNetCtlConnectHul, and turns retry mode on: whenever the connection ends, network
+// control connects again, until somebody calls kroNetCtlDisconnectHul.
 int32_t kroNetCtlConnectWithRetryHul();
+// Connects with the caller's settings, which are copied. Refuses what kroNetCtlConnectHul refuses.
 int32_t kroNetCtlConnectConfHul(const KroNetCtlConnectConf* conf);
-// Also ends retry mode.
+// Disconnects, and turns retry mode off.
 int32_t kroNetCtlDisconnectHul();
 
+// Gives the state: a KroNetCtlState.
 int32_t kroNetCtlGetStateHul(int32_t* state);
+// Gives the state, like kroNetCtlGetStateHul, for callers outside this system.
 int32_t kroNetCtlGetState(int32_t* state);
 
-// `info` is a KroNetCtlInfo, or just the member that belongs to the code: nothing else is written.
-// Answers from the first step of a connection to its end, and all the time in retry mode; otherwise
-// KRO_NET_CTL_ERROR_NOT_CONNECTED.
+// Answers a question about the connection. `code` is a KroNetCtlInfoCode. `info` is a
+// KroNetCtlInfo, or just the member that belongs to the code: nothing else is written.
+//
+// There are answers from the first step of a connection to its end, and in retry mode at any time.
+// Otherwise the result is KRO_NET_CTL_ERROR_NOT_CONNECTED.
 int32_t kroNetCtlGetInfoHul(int32_t code, void* info);
+// Gives the counters of the connection's interface, or returns KRO_NET_CTL_ERROR_NOT_CONNECTED.
 int32_t kroNetCtlGetIfStatHul(KroNetCtlIfStat* statistics);
-// 1 if the settings allow the network, else 0.
+// Sets `enabled` to 1 if the settings allow the console to use the network, else to 0.
 int32_t kroNetCtlGetNetFlagIntHul(int32_t* enabled);
 
-// Freezing disconnects; it doesn't keep anybody from connecting again. The end of the freezing
-// process unfreezes.
+// Disconnects for a process, and remembers that process. Despite its name it doesn't keep anybody
+// from connecting again.
 int32_t kroNetCtlFreezeLibnetctlHul(int32_t process_id);
+// Forgets the process that has called kroNetCtlFreezeLibnetctlHul. It doesn't connect again.
 int32_t kroNetCtlUnfreezeLibnetctlHul();
+// Tells network control that a process has ended. If it is the one that has frozen, that is undone.
 int32_t kroNetCtlNotifyProcessExitHul(int32_t process_id);

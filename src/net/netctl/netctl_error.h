@@ -1,4 +1,5 @@
-// Network control's result codes. Those of the layers below it pass through as they are.
+// Network control's result codes. Those of the layers below it pass through as they are. The codes
+// from KRO_NET_CTL_ERROR_DEVICE to KRO_NET_CTL_ERROR_KEY_CHARACTER say which setting is wrong.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,6 @@ constexpr int32_t KRO_NET_CTL_ERROR_CALLBACKS_FULL = base::ErrorCode(0x80412185)
 constexpr int32_t KRO_NET_CTL_ERROR_CALLBACK_ID = base::ErrorCode(0x80412186);
 constexpr int32_t KRO_NET_CTL_ERROR_BUSY = base::ErrorCode(0x80412187);
 
-// What is wrong with the settings.
 constexpr int32_t KRO_NET_CTL_ERROR_DEVICE = base::ErrorCode(0x80412188);
 constexpr int32_t KRO_NET_CTL_ERROR_MTU = base::ErrorCode(0x80412189);
 constexpr int32_t KRO_NET_CTL_ERROR_SECURITY = base::ErrorCode(0x8041218a);
@@ -42,7 +42,7 @@ constexpr int32_t KRO_NET_CTL_ERROR_BSSID_NOT_FOUND = base::ErrorCode(0x8041219d
 constexpr int32_t KRO_NET_CTL_ERROR_SCAN_PARAM_SIZE = base::ErrorCode(0x8041219e);
 constexpr int32_t KRO_NET_CTL_ERROR_SSID_NOT_FOUND = base::ErrorCode(0x8041219f);
 
-// Ends a step of the set-up when a disconnect request comes. No caller ever sees it.
+// A disconnect request has ended a step of the set-up. No caller ever sees this code.
 constexpr int32_t KRO_NET_CTL_ERROR_INTERRUPTED = base::ErrorCode(0x804121a0);
-// The cable's link changed and is there again: perhaps it leads somewhere else now.
+// The cable was pulled and plugged in again, so that it may lead to another network now.
 constexpr int32_t KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED = base::ErrorCode(0x804121a4);

@@ -1,9 +1,15 @@
-// Scans for Wi-Fi networks. A request returns at once; network control (netctl.h) runs the scan in
-// whatever state it is, and tells its callbacks with KRO_NET_CTL_CAUSE_SCAN_DONE.
+// Scans for Wi-Fi networks. A request returns at once. Network control (netctl.h) makes the scan,
+// in whatever state it is, and then tells its callbacks with KRO_NET_CTL_CAUSE_SCAN_DONE.
 //
-// There are three kinds of scan: for all networks, for one SSID, for a list of 2 to 10. Each kind
-// keeps its results until its next scan; while that runs, its getters give
-// KRO_NET_CTL_ERROR_SCAN_RUNNING. Safe from any thread. Results: netctl_error.h.
+// There are three kinds of scan: for all networks, for one SSID, and for a list of 2 to 10 SSIDs.
+// The results of each kind are kept until the next scan of that kind begins. While that runs, the
+// functions that read them return KRO_NET_CTL_ERROR_SCAN_RUNNING.
+//
+// The functions that list BSSIDs return how many they have written. The others describe one
+// network, and also copy its information elements if `elements` and `elements_size` aren't null:
+// `elements_size` says how much room there is, and then how much of it is used.
+//
+// All calls are safe from any thread. Results: netctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +18,8 @@
 #include "net/netctl/connect_conf.h"
 #include "net/netctl/netctl_error.h"
 
-// What callers write into `size`, whatever the size of a pointer makes of the record.
+// The value that KroNetCtlScanParam::size must have. It isn't the size of the record here, because
+// that depends on the size of a pointer.
 constexpr uint32_t KRO_NET_CTL_SCAN_PARAM_SIZE = 72;
 
 enum KroNetCtlScanOption : uint32_t {
@@ -23,13 +30,14 @@ enum KroNetCtlScanOption : uint32_t {
 struct KroNetCtlScanParam {
   uint32_t size;
   uint32_t options;
-  uint32_t timing[8];  // the driver's
+  uint32_t timing[8];  // handed to the driver as they are
   KroNetCtlElements elements;
   uint32_t unused[2];
   uint8_t reserved[16];
 };
 
-// Times are microseconds of the monotonic clock, at the end of the scan.
+// A network that a scan has found. Times are microseconds of the monotonic clock; both fields have
+// the time at which the scan ended.
 struct KroNetCtlScanInfo {
   uint8_t reserved0[8];
   uint64_t scan_time;
@@ -47,23 +55,22 @@ struct KroNetCtlScanInfo {
   uint8_t reserved4[8];
 };
 
-// An SSID counts up to its 32nd character. Without `parameters`, those of the last request hold.
+// Asks for a scan: for all networks if `count` is 0, else for those SSIDs. Only the first 32
+// characters of an SSID count. If `parameters` is null, those of the last request are used.
 int32_t kroNetCtlScanHul(const char* const* ssids, uint32_t count,
                          const KroNetCtlScanParam* parameters);
 
-// The BSSID getters return how many they have written. The others also copy the network's
-// information elements if they are given room: `elements_size` says how much, and then how much of
-// it is used.
-
-// Of the scan for all networks.
+// Lists the networks that the scan for all networks has found.
 int32_t kroNetCtlGetScanInfoBssidHul(KroNetEtherAddr* bssids, uint32_t capacity);
+// Describes one network that the scan for all networks has found.
 int32_t kroNetCtlGetScanInfoByBssidHul(const KroNetEtherAddr* bssid, KroNetCtlScanInfo* info,
                                        void* elements, uint32_t* elements_size);
-// Of the scan for one SSID: the first network that it has found.
+// Describes the first network that the scan for one SSID has found.
 int32_t kroNetCtlGetScanInfoForSsidScanHul(KroNetCtlScanInfo* info, void* elements,
                                            uint32_t* elements_size);
-// Of the scan for a list.
+// Lists the networks that the scan for a list of SSIDs has found.
 int32_t kroNetCtlGetScanInfoBssidForSsidListScanHul(KroNetEtherAddr* bssids, uint32_t capacity);
+// Describes one network that the scan for a list of SSIDs has found.
 int32_t kroNetCtlGetScanInfoForSsidListScanHul(const KroNetEtherAddr* bssid,
                                                KroNetCtlScanInfo* info, void* elements,
                                                uint32_t* elements_size);

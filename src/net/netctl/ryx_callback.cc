@@ -23,7 +23,7 @@ struct Client {
   void* argument;
   int32_t callback_id;
   bool connected;
-  bool caught_up;  // it has heard of an address whose step may have yet to be told
+  bool caught_up;  // it was told of an address at once, and the step to that may still be reported
 };
 
 Client client;
@@ -64,7 +64,8 @@ int32_t kroNetCtlRegisterCallbackRyx(KroNetCtlRyxCallback callback, void* argume
                                      int32_t* handle) {
   if (callback == nullptr || handle == nullptr) return KRO_NET_CTL_ERROR_NULL;
   if (has_client.exchange(true)) return KRO_NET_CTL_ERROR_CLIENT_EXISTS;
-  // The client first: the state thread is running, and may call at once.
+  // The client must be complete before the callback is registered, because the state thread may
+  // call it at once.
   client = {callback, argument, 0, false, false};
   const int32_t result =
       kroNetCtlRegisterCallbackHul(_libnetctlCallback, nullptr, &client.callback_id);

@@ -1,5 +1,6 @@
-// Network control's steps (netctl.h), boiled down to three events for one client. A Wi-Fi link that
-// is lost and made again gives none. Results: netctl_error.h.
+// Tells one client when the console loses its network, begins to obtain an address, and has
+// obtained one. Network control has many more steps (netctl.h). A Wi-Fi link that is lost and
+// restored isn't reported. The monitor channel is the client. Results: netctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -7,24 +8,27 @@
 #include "net/netctl/netctl_error.h"
 
 enum KroNetCtlRyxEventType : int32_t {
-  KRO_NET_CTL_RYX_EVENT_DOWN = 1,  // only after an address had been obtained
+  KRO_NET_CTL_RYX_EVENT_DOWN = 1,  // comes only if an address had been obtained
   KRO_NET_CTL_RYX_EVENT_OBTAINING = 2,
   KRO_NET_CTL_RYX_EVENT_OBTAINED = 3,
 };
 
-// The monitor channel sends these bytes as they are. What an event doesn't use is zero.
+// An event. The monitor channel sends its bytes as they are, so fields that an event doesn't use
+// are zero.
 struct KroNetCtlRyxCallbackEvent {
-  int32_t eventType;
-  int32_t errorCode;  // why the network is down
+  int32_t eventType;  // KroNetCtlRyxEventType
+  int32_t errorCode;  // for KRO_NET_CTL_RYX_EVENT_DOWN: why the network is down
   char ipAddress[16];
 };
 static_assert(sizeof(KroNetCtlRyxCallbackEvent) == 24);
 
-// Runs as one of network control's callbacks; for an address that is there already, inside the
-// registration. It neither registers nor unregisters.
+// The client. It runs on network control's thread; for an address that is there already, it runs
+// inside kroNetCtlRegisterCallbackRyx. It must neither register nor unregister.
 using KroNetCtlRyxCallback = void (*)(KroNetCtlRyxCallbackEvent event, void* argument);
 
+// Registers the client, of which there can be only one. `handle` is for
+// kroNetCtlUnregisterCallbackRyx.
 int32_t kroNetCtlRegisterCallbackRyx(KroNetCtlRyxCallback callback, void* argument,
                                      int32_t* handle);
-// When it returns, the callback runs no more.
+// Removes the client. When this call returns, the callback doesn't run any more.
 int32_t kroNetCtlUnregisterCallbackRyx(int32_t handle);

@@ -2,7 +2,7 @@
 // of this folder use it.
 //
 // The driver writes its entries one behind the other: a platform::WifiDescription, then the
-// network's information elements. One that doesn't fit into the buffer ends the list.
+// network's information elements. An entry that doesn't fit into the buffer ends the list.
 #pragma once
 
 #include <array>
@@ -31,6 +31,7 @@ class ScanResults {
   ScanResults(std::span<const uint8_t> entries, int32_t count, uint64_t time)
       : entries_(entries), count_(count), time_(time) {}
 
+  // Returns the next network, or nothing after the last.
   std::optional<ScanEntry> Next();
   uint64_t time() const { return time_; }
 
@@ -40,13 +41,17 @@ class ScanResults {
   uint64_t time_ = 0;
 };
 
+// Each kind of scan has a buffer of its own. The driver writes into it while a scan of that kind
+// runs; at all other times it is read under the lock.
 class Scanner {
  public:
-  // For any thread: notes what the next scan is for.
+  // Notes what the next scan is for. Any thread may call it.
   int32_t Request(const char* const* ssids, uint32_t count, const KroNetCtlScanParam* parameters)
       EXCLUDES(lock_);
 
-  // For any thread: gives the results to `read`, under the lock that keeps the next scan out.
+  // Calls `read` with the results of the last scan of this kind, under the lock, so that the next
+  // scan can't replace them meanwhile. Returns what `read` returns, or
+  // KRO_NET_CTL_ERROR_SCAN_RUNNING. Any thread may call it.
   template <typename Work>
   int32_t Read(ScanKind kind, Work read) EXCLUDES(lock_) {
     base::Lock hold(lock_);
@@ -54,11 +59,13 @@ class Scanner {
     return read(results_[static_cast<size_t>(kind)]);
   }
 
-  // For the state thread, a scan in three steps. Begin returns the driver's request: for the SSIDs
-  // that were asked for, or for all networks. From then to End, requests are refused. A scan that
-  // has not been Run has found nothing.
+  // Begins a scan, on the state thread, and returns the request for the driver: for all networks,
+  // or for what was asked for last. Until End is called, Request refuses further requests.
   platform::WifiScanRequest Begin(bool for_all) EXCLUDES(lock_);
+  // Lets the driver make the scan that Begin has prepared, and keeps what it finds. If Run is left
+  // out or fails, the scan has found nothing.
   int32_t Run(const platform::WifiScanRequest& request) EXCLUDES(lock_);
+  // Ends the scan, so that its results can be read.
   void End() EXCLUDES(lock_);
 
  private:
@@ -70,7 +77,6 @@ class Scanner {
   std::optional<ScanKind> running_ GUARDED_BY(lock_);
   std::array<ScanResults, 3> results_ GUARDED_BY(lock_);
 
-  // The driver's while a scan of that kind runs, else read under the lock.
   uint8_t for_all_[35'008];
   uint8_t for_one_ssid_[4'288];
   uint8_t for_ssid_list_[35'008];

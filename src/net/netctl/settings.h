@@ -1,5 +1,4 @@
-// Where the settings of a connection come from, and what makes them valid. Only the files of this
-// folder use it.
+// Reads and checks the settings of a connection. Only the files of this folder use it.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +13,11 @@ namespace net::ctl {
 
 constexpr uint32_t kLargestMtu = 1500;
 
+// The codes with which network control refuses a key.
 constexpr KeyErrors kKeyErrors = {KRO_NET_CTL_ERROR_SECURITY, KRO_NET_CTL_ERROR_KEY_LENGTH,
                                   KRO_NET_CTL_ERROR_KEY_CHARACTER};
 
-// Of the four AOSS entries.
+// How the networks of the four AOSS entries are protected.
 constexpr KroNetWifiSecurity kAossSecurity[] = {
     KRO_NET_WIFI_SECURITY_WEP, KRO_NET_WIFI_SECURITY_WEP, KRO_NET_WIFI_SECURITY_WPA_TKIP,
     KRO_NET_WIFI_SECURITY_WPA_AES};
@@ -26,14 +26,15 @@ inline bool UsesAoss(const KroNetCtlConnectConf& conf) {
   return conf.device == KRO_NET_CTL_DEVICE_WIFI && conf.wifi_mode == KRO_NET_CTL_WIFI_AOSS;
 }
 
-// 0 or the registry's first error.
+// Reads the console's settings. Returns 0, or the error of the first setting that can't be read.
 int32_t _kro_net_ctl_get_setting_registry(KroNetCtlConnectConf* conf);
+// Sets `enabled` to 1 if the settings allow the network, in standby too; else to 0.
 int32_t _kro_net_ctl_get_net_flag_registry(int32_t* enabled);
 
-// 0 or the first thing that is wrong, which the log names by its setting.
+// Checks settings. Returns 0, or the error of the first wrong one, whose name it also logs.
 int32_t _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf);
 
-// The address in one of the settings' fields, if it holds one.
+// Reads the address in a field of the settings. Returns nothing if the field has no address.
 std::optional<KroNetInAddr> AddressIn(std::span<const char, KRO_NET_INET_ADDRSTRLEN> field);
 
 }  // namespace net::ctl

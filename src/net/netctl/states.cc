@@ -2,9 +2,10 @@
 //
 //   disconnected --request, retry--> connecting --link up--> obtaining --address--> obtained
 //
-// A link that is lost while obtaining, or a Wi-Fi link once the address is there, leads back to
-// connecting with the interface up; an address that is there stays, and the way on skips obtaining.
-// Every other failure, and a disconnect request, takes all down and ends in disconnected.
+// If the link is lost while the address is being obtained, the machine goes back to connecting, and
+// the interface stays up. It does the same if a Wi-Fi link is lost later; then the address stays
+// too, and the next state after connecting is obtained. Every other failure, and a disconnect
+// request, removes everything and leads to disconnected.
 
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
@@ -23,7 +24,7 @@ Transition Reconnect(KroNetCtlContext& context, int32_t lost_link_error) {
 }
 
 Transition TearDown(KroNetCtlContext& context, int32_t error) {
-  // Without an interface nothing has been set, and the routes that there are belong to others.
+  // If there is no interface yet, nothing has been set, and the routes that exist belong to others.
   if (const int32_t interface = context.connection().interface; interface != kNoInterface) {
     _kro_net_ctl_stop_all_submodules(context);
     _kro_net_ctl_disconnect(context);
@@ -68,7 +69,7 @@ Transition _kro_net_ctl_connecting(KroNetCtlContext& context) {
   if (!reconnecting && UsesAoss(context.connection().conf)) result = ChooseAossAccessPoint(context);
   if (result == 0) result = _kro_net_ctl_connect(context);
   if (result != 0) {
-    // The news is that the link was lost, not that it couldn't be made again.
+    // Callbacks are told how the link was lost, not why it couldn't be restored.
     const bool link_stays_lost = reconnecting && result != KRO_NET_CTL_ERROR_INTERRUPTED;
     return TearDown(context, link_stays_lost ? context.lost_link_error : result);
   }
@@ -86,7 +87,7 @@ Transition _kro_net_ctl_ipobtaining(KroNetCtlContext& context) {
 
 Transition _kro_net_ctl_ipobtained(KroNetCtlContext& context) {
   const int32_t error = _kro_net_ctl_wait_event(context);
-  if (error == 0) return Obtained(context);  // again, with other settings
+  if (error == 0) return Obtained(context);  // the server has sent other settings
   return IsWifiLinkLoss(error) ? Reconnect(context, error) : TearDown(context, error);
 }
 

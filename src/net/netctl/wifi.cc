@@ -22,7 +22,8 @@ constexpr int kJoinAttempts = 4;
 constexpr int32_t kNetworkNotFound = base::ErrorCode(platform::kNetworkNotFound);
 constexpr int32_t kWrongKey = base::ErrorCode(platform::kWrongKey);
 
-// The first access point that an entry names; of several entries, the one with the best security.
+// Finds the first access point of a scan that an AOSS entry names. If several entries name it, the
+// one with the best security counts.
 int32_t _kro_net_ctl_get_aoss_ap(ScanResults results, KroNetCtlConnectConf* conf) {
   while (const auto found = results.Next()) {
     if (found->network.kind != WifiDescription::kAccessPoint) continue;
@@ -38,7 +39,7 @@ int32_t _kro_net_ctl_get_aoss_ap(ScanResults results, KroNetCtlConnectConf* conf
   return KRO_NET_CTL_ERROR_NO_AOSS_ACCESS_POINT;
 }
 
-// A join takes one byte less in a block than a scan does.
+// A join takes up to 1,023 bytes in a block, a scan 1,024.
 void AddElements(WifiJoinRequest& request, const std::array<ElementBlock, 2>& blocks) {
   uint8_t* end = request.elements;
   for (size_t i = 0; i < blocks.size(); ++i) {
@@ -60,7 +61,8 @@ int32_t Join(const WifiJoinRequest& request, WifiDescription* joined) {
   return 0;
 }
 
-// A WEP network doesn't announce which of the two ways it wants.
+// A WEP network doesn't announce which kind of authentication it wants. So if it refuses the first
+// kind, this tries the other.
 int32_t JoinByEitherAuthentication(WifiJoinRequest request, WifiDescription* joined) {
   const int32_t result = Join(request, joined);
   if (result != kWrongKey || request.credentials.security != WifiCredentials::kWep) return result;
@@ -106,7 +108,7 @@ int32_t JoinAccessPoint(KroNetCtlContext& context) {
 
   WifiDescription joined = {};
   for (int attempt = 0; attempt < kJoinAttempts; ++attempt) {
-    // A loss from before the join is not a loss of the link that the join makes.
+    // An earlier loss of the link must not count as a loss of the link that this join makes.
     context.interfaces().Discard();
     result = JoinByEitherAuthentication(request, &joined);
     if (result != kNetworkNotFound) break;

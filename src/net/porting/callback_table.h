@@ -1,5 +1,6 @@
-// Those who want to hear of a state machine's steps. Safe from any thread, and from inside a
-// callback. Callbacks run with the table's lock held, so none runs any more once it is removed.
+// The callbacks that are told of a state machine's steps. All calls are safe from any thread, and
+// from inside a callback. Callbacks run with the table's lock held, so once a callback is removed
+// it doesn't run any more.
 #pragma once
 
 #include <array>
@@ -11,17 +12,18 @@ namespace net {
 
 class CallbackTable {
  public:
-  // What `value` is depends on the cause. `reserved` is 0.
+  // A callback. The cause says what `value` means. `reserved` is 0.
   using Function = void (*)(int32_t old_state, int32_t new_state, int32_t cause, int32_t value,
                             int32_t reserved, void* argument);
 
-  // Takes the first free slot; its number is in `id` before the function can be called. False if
-  // the table is full.
+  // Adds a callback and writes its number into `id`, before the callback can run for the first
+  // time. Returns false if all 16 slots are taken.
   bool Add(Function function, void* argument, int32_t* id);
-  // False if there is no slot of that number. A free one is no error.
+  // Removes the callback with this number. Returns false if `id` can't be a callback's number. It
+  // is no error if the slot is empty.
   bool Remove(int32_t id);
 
-  // In the order of the slots.
+  // Runs all callbacks, in the order of their numbers.
   void CallAll(int32_t old_state, int32_t new_state, int32_t cause, int32_t value);
 
  private:

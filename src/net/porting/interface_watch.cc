@@ -21,7 +21,7 @@ InterfaceWatch::InterfaceWatch(std::initializer_list<int32_t> interfaces) {
 }
 
 int32_t InterfaceWatch::Start() {
-  // By this one the socket layer learns of interfaces that come and go.
+  // With this callback the socket layer notices when an interface appears.
   int32_t result = kroNetEventCallbackCreate(KRO_NET_IF_ALL, OnEvents, this, 0);
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT && result >= 0; ++interface) {
     if (interfaces_[interface].watched) {
@@ -38,7 +38,7 @@ void InterfaceWatch::Stop() {
   }
 }
 
-// Only takes notes, since it runs with the socket layer's lock held.
+// It only takes notes, because it runs with the socket layer's lock held.
 uint64_t InterfaceWatch::OnEvents(int32_t interface, uint64_t events, void* watch, void*) {
   auto& self = *static_cast<InterfaceWatch*>(watch);
   if (interface == KRO_NET_IF_ALL) {

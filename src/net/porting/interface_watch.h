@@ -1,6 +1,7 @@
-// Collects the events of some interfaces (platform/net/interface_events.h) for the thread that
-// started it, which alone uses it. An event waits until it is asked for, so whoever waits for one
-// interface loses nothing of another. `interface` is a name index (net/libnet/interface_name.h).
+// Collects the events of some interfaces (platform/net/interface_events.h) for one thread: the one
+// that calls Start, which alone may use this object. An event is kept until somebody asks for it,
+// so a thread that waits for one interface loses no event of another. `interface` is a name index
+// (net/libnet/interface_name.h).
 #pragma once
 
 #include <array>
@@ -17,40 +18,48 @@ class InterfaceWatch {
   InterfaceWatch(const InterfaceWatch&) = delete;
   InterfaceWatch& operator=(const InterfaceWatch&) = delete;
 
-  // An interface that isn't there is watched from when it appears. Stop also after a failure.
+  // Starts to watch. An interface that isn't there yet is watched from the moment when it appears.
+  // After a failure Stop must be called.
   int32_t Start();
   void Stop();
 
-  // Fetches what has happened; if nothing has, waits up to `timeout` microseconds.
+  // Fetches the events that have come in. If there are none, it waits for one for up to `timeout`
+  // microseconds.
   void Collect(int32_t timeout = 0);
-  // Takes those of the `wanted` events that have been collected, and returns them.
+  // Returns those of the `wanted` events that Collect has fetched, and forgets them.
   uint64_t Take(int32_t interface, uint64_t wanted);
-  // Keeps events that couldn't be dealt with for the next Take.
+  // Hands back events that the caller couldn't deal with, so that the next Take returns them again.
   void PutBack(int32_t interface, uint64_t events) { interfaces_[interface].events |= events; }
-  // Forgets all that has happened so far.
+  // Forgets all events that have come in so far.
   void Discard();
 
-  // These return when the interface has said that it is up or down, with its error if it gives one,
-  // and with net::kTimedOut if it stays silent for some seconds.
+  // Brings the interface up, and returns when it has reported that it is up. Returns the error that
+  // it reports instead, or net::kTimedOut if it reports nothing for three seconds.
   int32_t BringUp(int32_t interface);
+  // Brings the interface down, and returns when it has reported that it is down. Returns the error
+  // that it reports instead, or net::kTimedOut if it reports nothing for three seconds.
   int32_t BringDown(int32_t interface);
 
-  // Whether one that has been brought up, and not down again, has gone. No event tells of that, and
-  // a new one of the same name is no substitute: it is down and has no address.
+  // Returns true if an interface that BringUp has brought up has disappeared since then. No event
+  // tells of that. A new interface of the same name doesn't count as the old one, because it is
+  // down and has no address.
   bool HasLostInterface() const;
 
  private:
   struct Interface {
     bool watched = false;
     uint64_t events = 0;
-    int32_t error = 0;         // that came with platform::kInterfaceError
-    int32_t index_in_use = 0;  // the kernel's, from BringUp to BringDown
+    int32_t error = 0;         // the code that came with the last platform::kInterfaceError
+    int32_t index_in_use = 0;  // the kernel's index from BringUp to BringDown, else 0
     bool gone = false;
   };
 
   static uint64_t OnEvents(int32_t interface, uint64_t events, void* watch, void* wait_parameter);
-  // False if it couldn't be found out.
+  // Finds out which of the interfaces in use have disappeared. Returns false if the host couldn't
+  // tell.
   bool NoteWhichHaveGone();
+  // Makes `request`, which brings the interface up or down, and waits for the event `done` that
+  // answers it.
   int32_t Switch(int32_t interface, int32_t (*request)(int32_t interface), uint64_t done);
 
   std::array<Interface, KRO_NET_IF_COUNT> interfaces_;

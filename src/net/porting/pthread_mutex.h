@@ -1,14 +1,16 @@
-// The network library's mutex for its clients: a recursive one.
+// A recursive mutex for the network library's clients.
 #pragma once
 
 #include <pthread.h>
 
 #include <cstdint>
 
-// 0 or -1. The name is not kept.
+// Makes a mutex. Returns 0 or -1. `name` is ignored.
 int32_t kroNetPthreadMutexInit(pthread_mutex_t* mutex, const char* name = nullptr);
 
-// 0 or an error number of platform/errors.h, which is positive.
+// Destroys a mutex. Returns 0, or a positive error number of platform/errors.h.
 int32_t kroNetPthreadMutexDestroy(pthread_mutex_t* mutex);
+// Takes the mutex. Returns 0, or a positive error number of platform/errors.h.
 int32_t kroNetPthreadMutexLock(pthread_mutex_t* mutex);
+// Gives the mutex back. Returns 0, or a positive error number of platform/errors.h.
 int32_t kroNetPthreadMutexUnlock(pthread_mutex_t* mutex);

@@ -1,19 +1,30 @@
-// The network's way to the settings. Results: system/regmgr/regmgr.h. Every text comes back
-// terminated: one that fills its buffer loses its last character.
+// Reads settings for the network and for the updater, for which the functions of this file are that
+// begin with kroNet. Results: system/regmgr/regmgr.h.
+//
+// Every text that is read ends with a zero byte. If a setting fills its buffer, its last character
+// is lost.
 #pragma once
 
 #include <cstdint>
 #include <span>
 
-// For the updater. A text's buffer has the size that stands beside it.
+// Reads the setting SystemLanguage.
 int32_t kroNetRegMgrGetSystemLanguage(int32_t* language);
+// Reads OnlineEnvironment: which of the online platform's environments the console belongs to.
 int32_t kroNetRegMgrGetYnEnv(char environment[17]);
+// Reads OnlineTestPatch.
 int32_t kroNetRegMgrGetYnTestPatch(int32_t* flag);
+// Reads OnlineProxyEnabled.
 int32_t kroNetRegMgrGetYnTppsProxyFlag(int32_t* flag);
+// Reads OnlineProxyServer.
 int32_t kroNetRegMgrGetYnTppsProxySvr(char server[256]);
+// Reads OnlineProxyPort.
 int32_t kroNetRegMgrGetYnTppsProxyPort(int32_t* port);
+// Reads OnlineProxyUser.
 int32_t kroNetRegMgrGetYnTppsProxyUser(char user[65]);
+// Reads OnlineProxyPassword.
 int32_t kroNetRegMgrGetYnTppsProxyPwd(char password[65]);
+// Reads FakeFinalized.
 int32_t kroNetRegMgrGetFakeFinalized(int32_t* flag);
 
 namespace net {
@@ -21,18 +32,20 @@ namespace net {
 // Reads settings one after the other, and none after the first that fails.
 class SettingsReader {
  public:
-  // 0 after a failure.
+  // Returns the value of a setting, or 0 after a failure.
   int32_t Integer(uint32_t id);
+  // Reads a setting into `field`. After a failure `field` stays as it is.
   void Text(uint32_t id, std::span<char> field);
 
-  // The first failure, or 0.
+  // Returns the first failure, or 0 if every setting could be read.
   int32_t result() const { return result_; }
 
  private:
   int32_t result_ = 0;
 };
 
-// 1 if both settings are not 0, else 0. A failure leaves `both` as it was.
+// Sets `both` to 1 if neither of the two settings is 0, else to 0. After a failure `both` stays as
+// it was.
 int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both);
 
 }  // namespace net

@@ -1,5 +1,5 @@
-// Keeps attempts that fail at once from following each other too closely. Of retries that each come
-// less than a second after the one before, the sixth and all later ones wait a second.
+// Slows down attempts that fail at once, so that they don't keep the processor busy. If retries
+// come less than a second apart, the sixth and all later ones have to wait for a second.
 #pragma once
 
 #include <chrono>
@@ -9,8 +9,8 @@ namespace net {
 
 class RetryPacing {
  public:
-  // Notes a retry that is due at `now`, in microseconds of the monotonic clock, and says how long
-  // it is to wait.
+  // Tells how long the next retry has to wait. `now` is the time when it is due, in microseconds of
+  // the monotonic clock.
   std::chrono::microseconds Delay(int64_t now) {
     const bool hasty = now - last_retry_ < kPause.count();
     hasty_retries_ = hasty ? hasty_retries_ + 1 : 0;

@@ -74,7 +74,8 @@ void StateMachine::PostFailure(int32_t error) {
 }
 
 void StateMachine::Run() {
-  // One call that fails here must not keep the console offline until its next start.
+  // If a call fails here, the thread tries again. Otherwise the console would stay offline until
+  // its next start.
   while (interfaces_.Start() != 0) {
     interfaces_.Stop();
     if (events_.Wait(kTerminate, platform::After(kRetryDelay))) return;
@@ -144,16 +145,18 @@ Event StateMachine::WaitForRequestOrRetry() {
   }
 }
 
-// Under the lock, so that no request is accepted between the taking and what it means for others.
+// The lock is held, so that no start is accepted after a stop has been taken and before it has had
+// its effect.
 Event StateMachine::TakeRequest() {
   base::Lock hold(lock);
   const Event event = FirstOf(events_.Take(kIdleEvents));
-  // A start that was accepted before the stop goes with it.
+  // The stop cancels a start that was accepted before it, so a new one may be requested.
   if (event == kStopRequest) ready_ = true;
   return event;
 }
 
-// kNoEvent if a request has come in between.
+// Waits until the next retry may begin, and returns kRetry. Returns kNoEvent if a request comes
+// first.
 Event StateMachine::BeginRetry() {
   if (events_.Wait(kIdleEvents, platform::After(pacing_.Delay(MonotonicTime())))) return kNoEvent;
   base::Lock hold(lock);
@@ -167,7 +170,8 @@ void StateMachine::EndRun() {
   ready_ = true;
 }
 
-// A setting that is missing stays so, and the registry logs every question for it.
+// A setting that is missing is asked for only once. It stays missing, and the registry logs every
+// question for it.
 void StateMachine::UpdateEnabled() {
   int32_t enabled = 0;
   enabled_is_readable_ = enabled_is_readable_ && ReadEnabled(&enabled) == 0;

@@ -1,14 +1,14 @@
-// What network control and access-point control have in common: a thread that runs one state after
-// the other and tells the callbacks of each step, requests that reach it as events, and a retry
-// mode in which it starts again by itself. A subclass supplies the states; it begins and ends in
-// state 0.
+// The state machine behind network control and behind access-point control. It has a thread that
+// runs one state after the other, and tells the callbacks of each step from one state to the next.
+// Requests reach the thread as events. In retry mode it starts again by itself whenever a run has
+// ended. A subclass supplies the states. A run begins and ends in state 0.
 //
-// A wait ends at once for a request, and for news of an interface. The setting that enables the
-// machine is looked at once a second. A machine that neither runs nor is in retry mode sleeps until
-// the next request.
+// A request ends the thread's wait at once, and so does news of an interface. Once a second the
+// thread looks whether the settings still enable the machine. A machine that neither runs nor is in
+// retry mode sleeps until the next request.
 //
-// Locks, in their order: the callback table's, the socket layer's, `lock`, the event flag's. So
-// nobody calls the socket layer while holding `lock`.
+// Locks, in the order in which they are taken: the callback table's, the socket layer's, `lock`,
+// the event flag's. So nobody calls the socket layer while holding `lock`.
 #pragma once
 
 #include <pthread.h>
@@ -27,8 +27,8 @@
 
 namespace net {
 
-// Why a wait has ended. Of events that come together, the first in this list counts and the others
-// are dropped.
+// Why the thread's wait has ended. If several events come together, the one that stands first in
+// this list counts, and the others are dropped.
 enum Event : uint32_t {
   kNoEvent = 0,
   kTerminate = 1 << 0,
@@ -37,62 +37,65 @@ enum Event : uint32_t {
   kRestartRequest = 1 << 3,
   kFailure = 1 << 4,  // failure() has its code
   kAddressObtained = 1 << 5,
-  // Never end a wait: they are served on the spot.
-  kScanRequest = 1 << 6,
-  kInterfaceNews = 1 << 7,
-  // Never posted: the waits find them.
-  kDisabled = 1 << 8,
-  kRetry = 1 << 9,
+  kScanRequest = 1 << 6,    // served during the wait, which then goes on
+  kInterfaceNews = 1 << 7,  // served during the wait, which then goes on
+  kDisabled = 1 << 8,       // nobody posts it: the wait itself finds that the setting has changed
+  kRetry = 1 << 9,          // nobody posts it: the wait itself finds that the next retry is due
 };
 
-// How a state ends. The callbacks get all three.
+// How a state ends: with the next state, the cause, and a value that depends on the cause. The
+// callbacks get all three.
 struct Transition {
   int32_t state;
   int32_t cause;
   int32_t value = 0;
 };
 
+// Any thread may call the functions from accepts_start() to callbacks(). Those from WaitIdle() to
+// interfaces() are for the state thread alone, and so are the private members that are neither
+// atomic nor guarded by `lock`.
 class StateMachine {
  public:
   StateMachine(const StateMachine&) = delete;
   StateMachine& operator=(const StateMachine&) = delete;
 
-  // Starts the thread. Needs the socket layer started.
+  // Starts the state thread. The socket layer must be started.
   int32_t Launch(const char* name, uint32_t stack_size, int32_t priority);
-  // Stops as on request, and returns when the thread has ended.
+  // Ends the run as a stop request does, and returns when the state thread has ended.
   void Terminate() EXCLUDES(lock);
 
-  // For any thread.
-
-  // One run at a time: a start may be requested only when the last run has come back to state 0,
-  // and not in retry mode. Until then the settings of the run are the state thread's.
+  // Returns true if a new run may be requested: when the last one has come back to state 0, and not
+  // in retry mode. While it returns false, only the state thread changes the settings of the run.
   bool accepts_start() const REQUIRES(lock) { return ready_ && !retry_mode_; }
-  // A stop that was requested earlier no longer counts.
+  // Asks the state thread to begin a run, if accepts_start(). A stop that was requested earlier no
+  // longer counts.
   void RequestStart(bool retry_mode) REQUIRES(lock);
-  // Also ends retry mode.
+  // Asks the state thread to end the run, and leaves retry mode.
   void RequestStop() EXCLUDES(lock);
+  // Sends an event to the state thread.
   void Post(Event event) { events_.Set(event); }
+  // Sends kFailure with its code to the state thread.
   void PostFailure(int32_t error);
 
   int32_t state() const { return state_; }
-  // During a run, and between the runs of retry mode.
+  // Returns true during a run, and between the runs of retry mode: then there is something to tell
+  // about the connection or the access point.
   bool has_information() const REQUIRES(lock) { return retry_mode_ || (state_ != 0 && !ready_); }
   CallbackTable& callbacks() { return callbacks_; }
 
-  // For the states.
-
-  // The wait of state 0, which first forgets what is left of the last run. kStartRequest or kRetry:
-  // a run begins. kStopRequest, kRestartRequest, kDisabled, kTerminate: none does.
+  // The wait of state 0. First it forgets failures and interface events that are left from the last
+  // run. After kStartRequest and kRetry a run begins; after kStopRequest, kRestartRequest,
+  // kDisabled and kTerminate the machine stays in state 0.
   Event WaitIdle() EXCLUDES(lock);
-  // The wait of a run: kStopRequest, kRestartRequest, kFailure, kAddressObtained or kDisabled, or
-  // kNoEvent when the time is over. An interface that goes away under the run is the failure
-  // net::kNotPresent.
+  // The wait of all other states. Returns kStopRequest, kRestartRequest, kFailure, kAddressObtained
+  // or kDisabled, or kNoEvent when the deadline has passed. If an interface disappears that the run
+  // uses, that is a failure with the code net::kNotPresent.
   Event Wait(platform::Deadline deadline = platform::kNever);
-  // Takes those of the events that are pending, and says whether any was.
+  // Forgets those of `events` that are pending, and returns whether there was any.
   bool Take(uint32_t events) { return events_.Take(events) != 0; }
-  // The last step on every way back to state 0.
+  // Allows the next run. A state calls it last, before the machine returns to state 0.
   void EndRun() EXCLUDES(lock);
-  // Stays in the state, for the cause that led there.
+  // The transition of a state that ends where it began. It repeats the cause that has led there.
   Transition Stay() const { return {state_, cause_}; }
 
   bool enabled() const { return enabled_; }
@@ -100,20 +103,24 @@ class StateMachine {
   int32_t priority() const { return priority_; }
   InterfaceWatch& interfaces() { return interfaces_; }
 
-  // Guards who may start a run, and what a subclass shares with its callers.
+  // Guards the decision whether a run may start, and what a subclass shares with its callers.
   mutable base::Mutex lock;
 
  protected:
   explicit StateMachine(std::initializer_list<int32_t> interfaces) : interfaces_(interfaces) {}
-  // Not while the thread runs.
+  // The state thread must have ended.
   ~StateMachine() = default;
 
-  // All on the state thread.
+  // Runs one state until it ends. Like the other virtual functions, it is called on the state
+  // thread.
   virtual Transition RunState(int32_t state) = 0;
+  // Reads the setting that enables the machine.
   virtual int32_t ReadEnabled(int32_t* enabled) = 0;
   // Takes the link's events from interfaces(), and returns the error that they mean, or 0.
   virtual int32_t TakeLinkFailure() = 0;
+  // Makes the scan for Wi-Fi networks that somebody has asked for. Only network control does.
   virtual void ServeScanRequest() {}
+  // Tells the callbacks of a step. A subclass may write log lines as well.
   virtual void Report(int32_t old_state, const Transition& step);
 
  private:
@@ -137,7 +144,6 @@ class StateMachine {
   std::atomic<int32_t> state_ = 0;
   std::atomic<int32_t> failure_ = 0;
 
-  // The state thread's alone.
   InterfaceWatch interfaces_;
   RetryPacing pacing_;
   int32_t cause_ = 0;

@@ -14,7 +14,8 @@ namespace {
 
 // Held for the whole of a start or a stop. The client's thread never takes it.
 base::Mutex client_lock;
-// No static object: its thread may still run while the process ends.
+// A plain pointer, because nothing may be destroyed when the process ends: the client's thread may
+// still be running.
 net::PppoeClient* client GUARDED_BY(client_lock) = nullptr;
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace {
 using platform::PppoeStatus;
 
 constexpr int32_t kLookInterval = 1'000'000;  // microseconds
-// What PPPoE leaves of an Ethernet frame, and the system's own choice.
+// How much room PPPoE leaves in an Ethernet frame. The system chooses this MTU by itself.
 constexpr int32_t kDefaultMtu = 1492;
 
 int32_t ErrorOfTag(PppoeStatus::ErrorTag tag) {
@@ -73,7 +73,8 @@ PppoeClient::PppoeClient(int32_t ether_interface, const KroNetPppoeParam& parame
 int32_t PppoeClient::Start() {
   const int32_t result = kroNetThreadCreate(&thread_, &entry_, "KroNetPppoe");
   if (result < 0) return result;
-  // A connection ends with the thread that has made it, so that can't be the caller's.
+  // The client's thread makes the connection, because a connection ends with the thread that has
+  // made it.
   dialled_.Wait(nullptr);
   if (dial_result_ < 0) kroNetThreadJoin(thread_);
   return dial_result_;
@@ -128,13 +129,13 @@ int32_t PppoeClient::Configure(const PppoeStatus& status) {
   const KroNetInAddr* const servers = has_own_dns() ? parameter_.dnsServers : status.dns_servers;
   const KroNetDnsInfo dns = {{servers[0], servers[1]}};
   result = kroNetSetDnsInfoToKernel(&dns, 0);
-  // Another interface may have it already: that of the console's own access point.
+  // This fails if another interface has the route already: that of the console's own access point.
   kroNetConfigAddMRoute(&address_);
   return result;
 }
 
-// The interface takes its address and its routes along, if it has come that far. What fails here
-// was never there.
+// The interface's address and routes disappear with it. A call that fails here had nothing to
+// remove.
 void PppoeClient::TearDown() {
   platform::StopPppoe();
   kroNetConfigDelDefaultRoute();

@@ -21,15 +21,18 @@ class PppoeClient {
   PppoeClient& operator=(const PppoeClient&) = delete;
 
   int32_t Start();
-  // Once, after a start that has succeeded. Returns when the thread is gone.
+  // Ends the connection, and returns when the thread has ended. Called once, after a start that has
+  // succeeded.
   void Stop();
 
  private:
-  // The rest runs on the thread.
+  // What the thread does. It calls all functions below.
   void Run();
+  // Lets the platform begin to connect.
   int32_t Dial();
-  // 0 when a stop is asked for, else why the connection is over.
+  // Looks once a second how the connection is doing. Returns why it has ended, or 0 after Stop.
   int32_t Watch();
+  // Sets routes and DNS servers, once the connection stands.
   int32_t Configure(const platform::PppoeStatus& status);
   void TearDown();
   void Report(KroNetPppoeEvent event, int32_t code) const;
@@ -46,7 +49,7 @@ class PppoeClient {
   KroNetSync dialled_;
   int32_t dial_result_ = 0;  // written before dialled_ is signalled
   KroNetSync stop_requested_;
-  KroNetInAddr address_ = 0;  // until the peer has assigned one
+  KroNetInAddr address_ = 0;  // 0 until the peer has assigned one
 };
 
 }  // namespace net

@@ -14,7 +14,7 @@
 namespace net {
 namespace {
 
-// The size of the route table if it has the address.
+// Returns the size of the route table if the address is in it, else kNoEntry.
 int32_t get_arp_info_internal(KroNetArpInfo* entry) {
   std::vector<platform::Route> routes;
   const int32_t result = FromPlatform(platform::ListRoutes(&routes));
@@ -27,7 +27,7 @@ int32_t get_arp_info_internal(KroNetArpInfo* entry) {
   return static_cast<int32_t>(routes.size());
 }
 
-// Type, code, checksum, identifier and sequence number, one byte of data.
+// A ping: type, code, checksum, identifier, sequence number, and one byte of data.
 using EchoRequest = std::array<uint8_t, 9>;
 
 EchoRequest MakeEchoRequest(uint32_t identifier_and_sequence) {
@@ -39,13 +39,14 @@ EchoRequest MakeEchoRequest(uint32_t identifier_and_sequence) {
   return request;
 }
 
-// Only for what it makes the kernel learn: a host that answers no ping still answers ARP.
+// Pings a host, so that the kernel asks for its hardware address. Even a host that answers no ping
+// answers that.
 void send_ping(KroNetInAddr address, EchoRequest packet, bool wait) {
   constexpr int32_t kIcmp = 1;
   constexpr int32_t kPatience = 3'000'000;
   const Socket socket(kroNetSocket("KroNetPing", KRO_NET_AF_INET, platform::kRaw, kIcmp));
   const KroNetSockaddr peer = {.address = address};
-  // Connected, so that the ICMP packets of other hosts don't end the wait.
+  // The socket is connected, so that the ICMP packets of other hosts don't end the wait.
   if (!socket || kroNetConnect(socket.get(), &peer, sizeof peer) < 0) return;
   if (kroNetSend(socket.get(), packet.data(), packet.size(), 0) < 0 || !wait) return;
   SetOption(socket.get(), platform::kSocketLevel, platform::kReceiveTimeout, kPatience);

@@ -11,7 +11,7 @@
 namespace net {
 namespace {
 
-// What kroNetGetIfListOnce saw last.
+// What kroNetGetIfListOnce has seen last.
 struct Snapshot {
   int32_t kernel_index;
   KroNetIfDelta counters;
@@ -20,7 +20,7 @@ struct Snapshot {
 constinit base::Mutex snapshots_lock;
 constinit Snapshot snapshots[KRO_NET_IF_COUNT] GUARDED_BY(snapshots_lock) = {};
 
-// 1, or 0 with `record` untouched if the interface isn't there.
+// Returns 1, or 0 if the interface isn't there. `record` is then unchanged.
 int32_t ReadRecord(int32_t interface, KroNetIfRecord* record) {
   const int32_t result = platform::GetInterface(kroNetGetIfName(interface), record);
   if (result == -platform::kNotConfigured) return 0;
@@ -40,7 +40,8 @@ platform::InterfaceCounters Gain(const platform::InterfaceCounters& now,
 }
 
 int32_t TakeDelta(int32_t interface, KroNetIfDelta* delta) {
-  // Over the reading too, or an older one could be compared with a newer snapshot.
+  // The lock is held while reading, too. Otherwise an older reading could be compared with a newer
+  // snapshot.
   base::Lock hold(snapshots_lock);
   KroNetIfRecord record = {};
   if (const int32_t result = ReadRecord(interface, &record); result < 0) return result;

@@ -49,7 +49,7 @@ void ShowFlags(const KroNetIfRecord& record, Printout& out) {
   out.Add("\n");
 }
 
-// Null for a mode that has no name.
+// Returns null for a mode that has no name.
 const char* LinkName(uint32_t status) {
   constexpr uint32_t kPresent = 0x1;
   constexpr uint32_t kNoPartOfTheMode = 0x4;

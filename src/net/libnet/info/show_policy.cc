@@ -7,7 +7,7 @@
 namespace net {
 namespace {
 
-// Nothing where there is no limit.
+// The text is empty if there is no limit.
 std::string UpperLimit(uint32_t limit, const char* unit = "") {
   return limit == 0 ? "" : std::to_string(limit) + unit;
 }
@@ -34,7 +34,7 @@ void show_bandwidth_control_param(const KroNetBandwidthPolicy& policy, Printout&
   print_emulation_data("recv", policy.receive, out);
 }
 
-// Those from `first` to before `end`, each read into `policy`.
+// Prints the policies from `first` up to but not including `end`. Each is read into `policy`.
 int32_t ShowPolicies(uint32_t process, uint32_t first, uint32_t end, KroNetBandwidthPolicy* policy,
                      Printout& out) {
   for (uint32_t number = first; number < end; ++number) {

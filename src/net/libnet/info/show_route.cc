@@ -9,7 +9,8 @@
 namespace net {
 namespace {
 
-// Without the bytes that lie wholly behind the prefix: "10.1/16". A prefix of 0 is none.
+// Prints only those bytes of the address that the prefix covers at least in part: "10.1/16". A
+// prefix of 0 means that there is none.
 std::string print_sin(KroNetInAddr address, int prefix) {
   if (prefix == 0) return address == 0 ? "default" : AddressText(address);
   std::string text = AddressText(address);

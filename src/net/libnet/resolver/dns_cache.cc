@@ -12,7 +12,7 @@
 namespace net::dns {
 namespace {
 
-// The entries together always cost less.
+// The costs of all entries always add up to less.
 constexpr size_t kBudget = 4096;
 constexpr int64_t kLongestLifetime = 3600;  // seconds
 
@@ -46,18 +46,19 @@ void Cache::Store(KroNetInAddr server, const Question& question, int64_t now,
   if (lifetime == 0 || CostOf(reply) >= kBudget || Find(key) != entries_.end()) return;
   while (used_ + CostOf(reply) >= kBudget) Drop(std::prev(entries_.end()));
 
-  // A second of its age counts as soon as it has begun.
+  // The reply's age counts in whole seconds, rounded up.
   const int64_t good_until = now + (lifetime - 1) * 1'000'000;
   try {
     entries_.push_front({key, good_until, {reply.begin(), reply.end(), entries_.get_allocator()}});
     used_ += CostOf(reply);
   } catch (const std::bad_alloc&) {
-    // The pool's other users come first.
+    // The pool has no room, so the reply isn't kept.
   }
 }
 
 void Cache::Forget(KroNetInAddr address) {
-  // Where in the reply it stands makes no difference: a reply too many only costs a query.
+  // The address may stand anywhere in the reply. If a reply is dropped for nothing, that only costs
+  // one more query.
   const auto bytes = std::bit_cast<std::array<uint8_t, sizeof address>>(address);
   for (auto entry = entries_.begin(); entry != entries_.end();) {
     const auto next = std::next(entry);
@@ -73,7 +74,7 @@ void Cache::Clear() {
   used_ = 0;
 }
 
-// What is found counts as used.
+// Finds an entry, which then is the most recently used one.
 Cache::Entries::iterator Cache::Find(const Key& key) {
   const auto entry = std::ranges::find(entries_, key, &Entry::key);
   if (entry != entries_.end()) entries_.splice(entries_.begin(), entries_, entry);

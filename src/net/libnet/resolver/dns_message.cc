@@ -1,10 +1,12 @@
-// A message, all numbers big-endian:
+// A DNS message. All numbers are big-endian; those in brackets are bits.
 //
-//   header    id, flags, then how many questions, answers, authorities and additions: 16 bits each
+//   header    id, flags, number of questions, of answers, of authorities, of additions (16 each)
 //   question  name, type (16), class (16)
-//   record    the same, then time to live (32), size of the data (16), data
-//   name      labels, each behind a byte with its length; ends with a zero byte, or with 16 bits of
-//             which the top two are set and the others tell where in the message it goes on
+//   record    name, type (16), class (16), time to live (32), size of the data (16), data
+//   name      labels, each behind a byte with its length, and a zero byte at the end
+//
+// In place of its end a name may have 16 bits of which the top two are set. The others say at which
+// byte of the message the name goes on.
 #include "net/libnet/resolver/dns_message.h"
 
 #include <algorithm>
@@ -77,7 +79,7 @@ class MessageReader {
   Name ReadName(base::ByteReader* reader) {
     Name name;
     base::ByteReader elsewhere({});
-    // Only pointers that go round in a circle make a name as long as its message.
+    // A name that is as long as its message can only have pointers that lead in a circle.
     for (size_t walked = 0; walked < message_.size();) {
       const auto length = reader->Big<uint8_t>();
       if (length >= kPointerMark) {
@@ -170,7 +172,8 @@ Query::Query(const Question& question, Transport transport) {
   Put16(kInternetClass);
   if (!with_options) return;
 
-  // No name, the size in the place of the class, no flags and no data.
+  // The options record: an empty name, the largest size of a reply in place of the class, no flags
+  // and no data.
   Put8(0);
   Put16(static_cast<uint16_t>(RecordType::kOptions));
   Put16(kLargestMessage);

@@ -15,7 +15,8 @@ constexpr int32_t kConnectionLost = ResultOfError(platform::kConnectionReset);
 
 int32_t Exchange::Send(KroNetInAddr server, Transport transport, const Query& query) {
   const bool stream = transport == Transport::kTcp;
-  // A socket keeps the source address that suited its first server.
+  // A socket keeps the source address that suited its first server, so another server needs a new
+  // socket.
   if (!socket_ || stream || stream_ || server != server_) {
     const int32_t result = Connect(server, stream);
     if (result < 0) return result;
@@ -29,7 +30,7 @@ int32_t Exchange::Send(KroNetInAddr server, Transport transport, const Query& qu
     return 0;
   }
   const int32_t sent = kroNetSend(socket(), bytes.data(), static_cast<uint32_t>(bytes.size()), 0);
-  // A datagram without room is one that got lost.
+  // If there is no room for the datagram, it counts as one that got lost.
   return sent >= 0 || sent == kWouldBlock ? 0 : sent;
 }
 
@@ -55,8 +56,8 @@ int32_t Exchange::Connect(KroNetInAddr server, bool stream) {
   return result == kInProgress ? 0 : result;
 }
 
-// The send also tells how the connection is doing: it would block until that stands, and fails if
-// that has.
+// Sends the query. While the connection isn't made yet, the result is kWouldBlock. If it can't be
+// made, the send fails.
 int32_t Exchange::SendOnStream() {
   const int32_t sent = kroNetSend(socket(), buffer_.data(), static_cast<uint32_t>(unsent_), 0);
   if (sent < 0) return sent;

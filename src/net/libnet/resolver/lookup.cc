@@ -14,11 +14,11 @@ namespace {
 
 constexpr int32_t kTcpTimeout = 6'000'000;
 
-// The server that settled the last lookup. The next one begins there.
+// Which server has settled the last lookup. The next lookup asks it first.
 int32_t first_server GUARDED_BY(library_lock) = 0;
 uint16_t last_query_id GUARDED_BY(library_lock) = 0;
 
-// Whoever could foresee it could answer in the server's place.
+// Nobody must be able to guess the id, or others could answer in the server's place.
 uint16_t DrawQueryId() REQUIRES(library_lock) {
   uint16_t id;
   do {
@@ -105,7 +105,8 @@ Lookup::Outcome Lookup::Attempt() {
   if (round_ > patience_.last_round) return Outcome::kGivenUp;
   int32_t timeout = patience_.Timeout(round_, server_count_);
   if (over_tcp()) {
-    // A connection takes longer, and is paid for with attempts that are left out.
+    // A TCP connection gets more time than an attempt has. To make up for it, attempts are left out
+    // until their time-outs add up to that time.
     tcp_credit_ += timeout;
     if (tcp_credit_ < kTcpTimeout) return Outcome::kNextServer;
     timeout = kTcpTimeout;

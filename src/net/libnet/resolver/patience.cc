@@ -12,7 +12,7 @@ std::optional<Patience> Patience::Of(int32_t timeout, int32_t retries) {
   if (timeout < kShortestAsked || retries < 0) return std::nullopt;
   if (retries == 0) retries = kDefaultRetries;
   if (timeout >= kShortestUsed) return Patience{timeout, retries};
-  // As if the first, short round were over already.
+  // The first round would be shorter than that, so it is left out.
   return Patience{kShortestUsed, std::max(retries - 1, 1)};
 }
 

@@ -8,49 +8,62 @@
 #include "net/libnet/epoll.h"
 
 enum KroNetResolverFlag : int32_t {
-  // The start returns at once, and the lookup goes on inside the waits of an epoll set that holds
-  // the resolver's id. The caller's result buffer stays until it has ended.
+  // The start returns at once. The caller adds the resolver to an epoll set, and the lookup makes
+  // progress while somebody waits in that set. The place for the answer must exist until the
+  // lookup has ended.
   KRO_NET_RESOLVER_ASYNC = 0x1,
-  KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS = 0x10000,  // asks even for "10.0.0.1"
+  // The name servers are asked even for a host like "10.0.0.1", which is an address already.
+  KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS = 0x10000,
 };
-// If no lookup runs, the next start of that kind gives net::kAborted.
 enum KroNetResolverAbortFlag : int32_t {
+  // If no lookup runs, the abort ends the next kroNetResolverStartNtoa.
   KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION = 0x1,
+  // If no lookup runs, the abort ends the next kroNetResolverStartAton.
   KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION = 0x2,
 };
 
-// Returns the resolver's id. It lives in the named pool (net/libnet/pool.h).
+// Makes a resolver and returns its id. `pool` is the named pool in which it lives
+// (net/libnet/pool.h), `name` has at most 31 characters, and `flags` is 0.
 int32_t kroNetResolverCreate(const char* name, int32_t pool, int32_t flags);
-// net::kResolverBusy while a lookup runs.
+// Deletes a resolver. Returns net::kResolverBusy while it has a lookup running.
 int32_t kroNetResolverDestroy(int32_t resolver);
 
-// `timeout` is that of the first round, in microseconds; it doubles with each retry. 0 gives the
-// default of either.
+// Looks up the address of a host, and waits for the answer unless `flags` has
+// KRO_NET_RESOLVER_ASYNC. A resolver runs one lookup at a time.
+//
+// `timeout` is how long each name server has to answer at first, in microseconds; the time doubles
+// with each of the `retries`. 0 stands for the default of either, with which the call gives up
+// after half a minute (patience.h).
 int32_t kroNetResolverStartNtoa(int32_t resolver, const char* host, KroNetInAddr* address,
                                 int32_t timeout, int32_t retries, int32_t flags);
+// Looks up the host name of an address. Time-outs and flags are those of kroNetResolverStartNtoa.
 int32_t kroNetResolverStartAton(int32_t resolver, const KroNetInAddr* address, char* host,
                                 int32_t host_size, int32_t timeout, int32_t retries, int32_t flags);
-// Always net::kFamilyNotSupported.
+// Always returns net::kFamilyNotSupported: there is no IPv6 here.
 int32_t kroNetResolverStartNtoa6(int32_t resolver, const char* host, void* address, int32_t timeout,
                                  int32_t retries, int32_t flags);
+// Always returns net::kFamilyNotSupported: there is no IPv6 here.
 int32_t kroNetResolverStartAton6(int32_t resolver, const void* address, char* host,
                                  int32_t host_size, int32_t timeout, int32_t retries,
                                  int32_t flags);
 
-// How the last lookup ended.
+// Tells the result of the last lookup: 0 or an error.
 int32_t kroNetResolverGetError(int32_t resolver, int32_t* result);
 
-// From any thread: the lookup ends with net::kAborted.
+// Ends the lookup that runs, which returns net::kAborted. Any thread may call it. `flags` are
+// KroNetResolverAbortFlags, for the case that no lookup runs.
 int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 
 namespace net {
 
-// For whoever could not connect to an address that a lookup gave: the answer may be forged or out
-// of date, so the next lookup asks the name servers again.
+// Drops an address from the DNS cache, so that the next lookup asks the name servers again. Called
+// by those who couldn't connect to an address that a lookup has given them: it may be forged or out
+// of date.
 void ForgetAddress(KroNetInAddr address);
 
-// For the epoll wait, with each event that has KRO_NET_EPOLLDESCID: moves the lookup on. True while
-// it goes on; the event is then none of the caller's business. Takes the library lock.
+// Moves an asynchronous lookup on. The wait of an epoll set calls it for each event that has
+// KRO_NET_EPOLLDESCID. Returns true while the lookup isn't finished; the caller of the wait then
+// doesn't get the event. Takes the library lock.
 bool libnet_resolver_descriptor_cb(const KroNetEpollEvent& event);
 
 }  // namespace net

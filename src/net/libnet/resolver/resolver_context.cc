@@ -32,14 +32,14 @@ int32_t ResolverContext::Start(const Request& request) {
     return kAborted;
   }
   if (busy()) return kResolverBusy;
-  // It would pass for the end of this lookup.
+  // If nobody has read the event of the last abort yet, it would look like the end of this lookup.
   if (last_result_ == kAborted) platform::WithdrawAbortEvent(id_.get());
   ever_started_ = true;
   last_result_ = 0;
 
   if (request.known_answer) {
     last_result_ = Deliver(*request.known_answer, request.destination);
-    // The caller's epoll set hears of this end as of any other.
+    // The caller's epoll set reports this end like that of any other lookup.
     if (!request.blocking && last_result_ == 0) platform::WatchQuery(id_.get(), kNoSocket, 0);
     return last_result_;
   }
@@ -95,7 +95,7 @@ int32_t ResolverContext::Await() {
   return lookup_->result();
 }
 
-// Has the id report when the lookup can go on: at once after an answer from the cache.
+// Makes the id report when the lookup can go on. After an answer from the cache that is at once.
 int32_t ResolverContext::Watch() {
   watching_ = true;
   return FromPlatform(

@@ -1,5 +1,5 @@
-// What stands behind a resolver's id: runs one lookup at a time, on the caller's thread or inside
-// the waits of an epoll set, and lets other threads abort it. Results: net/libnet/net_error.h.
+// The object behind a resolver's id. It runs one lookup at a time, on the caller's thread or inside
+// the waits of an epoll set, and other threads can abort it. Results: net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>
@@ -12,29 +12,33 @@
 
 namespace net::dns {
 
+// What a start asks for.
 struct Request {
   Name name;
   Destination destination;
   Patience patience;
   bool blocking;
-  std::optional<Reply> known_answer;  // for what no server is asked
+  std::optional<Reply> known_answer;  // given if no name server need be asked
 };
 
 class ResolverContext {
  public:
   static constexpr size_t kLongestName = 31;
 
-  // `id` is from platform::OpenResolverId.
+  // `id` comes from platform::OpenResolverId.
   ResolverContext(Socket id, std::string_view name);
 
-  // A blocking one gives the lock back while it waits.
+  // Starts a lookup. A blocking one returns when the lookup has ended, and gives the lock back
+  // while it waits.
   int32_t Start(const Request& request) REQUIRES(library_lock);
-  // For an event of the id. True while the lookup goes on.
+  // Moves an asynchronous lookup on, after an event of the id. Returns true while the lookup isn't
+  // finished.
   bool Advance() REQUIRES(library_lock);
-  // `flags` are KroNetResolverAbortFlags.
+  // Ends the lookup that runs. If none runs, `flags` say what happens (KroNetResolverAbortFlag).
   int32_t Abort(int32_t flags) REQUIRES(library_lock);
 
-  // A busy context may be in use by a thread that doesn't hold the lock.
+  // True while a lookup runs. The context must then not be destroyed: another thread may be using
+  // it without holding the lock.
   bool busy() const { return lookup_.has_value(); }
   int32_t last_result() const { return last_result_; }
 
@@ -50,9 +54,9 @@ class ResolverContext {
   int32_t kept_aborts_ = 0;  // the flags of aborts that wait for a start
 
   std::optional<Lookup> lookup_;
-  bool watching_ = false;  // the lookup is one that the id's events move on
-  // Where blocking lookups wait, from the first one on. Unlike a socket, an epoll set remembers an
-  // abort that comes just before the wait.
+  bool watching_ = false;  // the lookup is asynchronous: events of the id move it on
+  // The epoll set in which blocking lookups wait. The first one makes it. A wait for the socket
+  // alone would miss an abort that comes just before it; an epoll set remembers the abort.
   Socket waiting_set_;
   bool aborted_ = false;
 };
