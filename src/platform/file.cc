@@ -17,7 +17,8 @@
 namespace platform {
 namespace {
 
-// The frame of every call: no mount comes between.
+// Runs `call` while the file tree is locked, so nothing is mounted or unmounted meanwhile. Every
+// function of file.h that takes a path goes through this.
 template <typename Hold = base::SharedLock, typename Call>
 int32_t InTree(Call call) NO_THREAD_SAFETY_ANALYSIS try {
   FileTree& tree = FileTree::Get();
@@ -34,7 +35,7 @@ int32_t OpenAt(const FileTree& tree, const char* path, Intent intent, int linux_
   return error < 0 ? error : OpenIn(place.folder, place.path, linux_flags, mode);
 }
 
-// Gives `call` a descriptor of the file at `path`.
+// Opens the file at `path` and calls `call` with its descriptor.
 template <typename Call>
 int32_t WithFile(const char* path, Intent intent, int linux_flags, Call call) {
   return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
@@ -45,8 +46,8 @@ int32_t WithFile(const char* path, Intent intent, int linux_flags, Call call) {
   });
 }
 
-// The last name of a path that will be changed, in its open folder. A link of that name stands for
-// itself.
+// The last name of a path and the folder that it is in, for a call that changes this entry of the
+// folder. If the entry is a symbolic link, the link itself is changed and not the file behind it.
 struct Entry {
   int32_t Open(const FileTree& tree, const char* path, Intent intent) REQUIRES_SHARED(tree.lock) {
     if (const int32_t error = tree.Find(path, intent, &place); error < 0) return error;
@@ -61,7 +62,7 @@ struct Entry {
   const char* name;
 };
 
-// Gives `call` the folder and the last name of `path`.
+// Calls `call` with the folder and the last name of `path`.
 template <typename Call>
 int32_t ChangeEntry(const char* path, Intent intent, Call call) {
   return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
@@ -83,7 +84,7 @@ constexpr struct {
     {kDirectory, O_DIRECTORY}, {kCloseOnExec, O_CLOEXEC},
 };
 
-// -kInvalid for a flag that has no counterpart.
+// Returns Linux's open flags for the coprocessor's, or -kInvalid if Linux has no such flag.
 int32_t LinuxOpenFlags(int32_t flags) {
   int linux_flags = 0;
   for (const auto& each : kOpenFlags) {
@@ -108,7 +109,8 @@ Intent IntentOf(int32_t flags) {
   return (flags & (kWriteOnly | kReadWrite | kTruncate)) != 0 ? Intent::kChange : Intent::kLook;
 }
 
-// For a change that the host allows also on a file that is open only for reading.
+// Makes a change to an open file that needs no right to write. So Linux would also allow it where a
+// partition is mounted read-only, which this function doesn't.
 template <typename Call>
 int32_t ChangeOpenFile(int32_t descriptor, Call call) {
   return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
@@ -116,7 +118,8 @@ int32_t ChangeOpenFile(int32_t descriptor, Call call) {
   });
 }
 
-// Most calls refuse a descriptor that only names its file, but take this path.
+// Returns a path to an open file. Most calls refuse a descriptor that was opened with O_PATH, but
+// they accept this path.
 std::string PathOf(int file) { return "/proc/self/fd/" + std::to_string(file); }
 
 }  // namespace

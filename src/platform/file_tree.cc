@@ -22,8 +22,8 @@ namespace {
 
 constexpr char kDescriptors[] = "/proc/self/fd";
 
-// Reads the next name of `path` and returns the rest. `seen` is the way so far in its shortest
-// form: "/user" after "/./user//", nothing at the top.
+// Reads the next name of `path` and returns the rest of it. Keeps `seen` the shortest form of all
+// names so far: after "/./user//" that is "/user", and at the top it is empty.
 const char* ReadName(const char* path, std::string* seen) {
   const std::string_view name(path, strcspn(path, "/"));
   if (name == "..") {
@@ -41,13 +41,14 @@ std::string ShortestForm(const char* path) {
   return seen;
 }
 
-// Where an open file lies on the host, or lay before it was unlinked, with a slash at its end.
+// Returns where an open file lies on the host, or lay before it was unlinked, with a slash at the
+// end.
 std::string HostPathOf(const std::filesystem::path& descriptor) {
   std::error_code closed_meanwhile;
   return std::filesystem::read_symlink(kDescriptors / descriptor, closed_meanwhile).string() + "/";
 }
 
-// Whether this process has a file open in a folder of the host.
+// Returns whether this process has a file open in a folder of the host.
 bool HasOpenFile(int folder) {
   const std::string own = std::to_string(folder);
   const std::string top = HostPathOf(own);
@@ -60,13 +61,15 @@ bool HasOpenFile(int folder) {
   return false;
 }
 
-// 0 if there is something at `path`.
+// Returns 0 if there is something at `path`, and otherwise the error.
 int32_t Probe(int folder, const char* path) {
   const int32_t result = OpenIn(folder, path, O_PATH | O_NOFOLLOW);
   const base::Descriptor owner(result);
   return std::min(result, 0);
 }
 
+// Returns the error for a change in a partition that is mounted read-only: the one that the change
+// would meet anywhere, or else -kReadOnly.
 int32_t RefuseChange(const Place& place, Intent intent) {
   int32_t error = Probe(place.folder, place.path);
   if (error == 0 && intent == Intent::kCreateNew) return -kExists;
@@ -80,7 +83,8 @@ int32_t RefuseChange(const Place& place, Intent intent) {
 
 const char* Place::Name() const {
   const std::string_view whole = path;
-  return path + (whole.rfind('/', whole.find_last_not_of('/')) + 1);  // 0 without a slash
+  // Without a slash rfind returns npos, and npos + 1 is 0.
+  return path + (whole.rfind('/', whole.find_last_not_of('/')) + 1);
 }
 
 std::string Place::Parent() const { return Name() == path ? "." : std::string(path, Name()); }
@@ -90,7 +94,7 @@ int32_t OpenIn(int folder, const char* path, int linux_flags, mode_t mode) {
   how.flags = static_cast<uint64_t>(linux_flags | O_CLOEXEC);
   how.mode = (linux_flags & O_CREAT) != 0 ? mode & 07777 : 0;
   how.resolve = RESOLVE_IN_ROOT;
-  // The host gives up on ".." when anything at all is renamed meanwhile.
+  // Linux gives up on a path with ".." if any file at all is renamed meanwhile.
   for (int tries_left = 100;; --tries_left) {
     const int file = static_cast<int>(syscall(SYS_openat2, folder, path, &how, sizeof how));
     const int32_t result = ResultOf(file);
@@ -143,7 +147,7 @@ int32_t FileTree::Mount(const char* path, const char* device, int32_t flags) {
   if (path == nullptr || device == nullptr) return -kBadAddress;
   if ((flags & ~kMountReadOnly) != 0) return -kNotSupported;
   const std::string mount_point = ShortestForm(path);
-  if (mount_point.empty()) return -kBusy;  // the root is there
+  if (mount_point.empty()) return -kBusy;  // nothing can be mounted in place of the root
 
   const int32_t folder = OpenIn(root_.get(), device, O_PATH | O_DIRECTORY);
   if (folder < 0) return folder;

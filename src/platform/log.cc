@@ -33,7 +33,7 @@ class Stream {
   void Write(std::string_view text, int patience) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     const Opening opening(descriptor_, patience);
-    // Of a text that has begun, the rest goes out before the next.
+    // If the last text got through only in part, its rest goes out first.
     rest_.erase(0, opening.Write(rest_));
     if (!rest_.empty() || !TellLoss(opening) || !Send(text, opening)) ++lost_;
   }

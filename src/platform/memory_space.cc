@@ -120,7 +120,7 @@ MemorySpace* MemorySpace::Create(void* block, size_t size) {
 
 MemorySpace::MemorySpace(Block** lists, Block* first, size_t size)
     : lists_(lists), first_(first), size_(size) {
-  // A search looks at the class above the one it wants, too.
+  // A search may look at the class above that of the largest size.
   static_assert(ClassOf(kLargestSpace) + 1 < 64 * kClassWords);
   first->After(size)->Set(0, Block::kInUse);
   AddFree(first, size);

@@ -16,7 +16,7 @@
 namespace platform {
 namespace {
 
-// Costs only what is touched. The thread sanitizer takes three quarters of it for itself.
+// A stack costs only the memory that is used. The thread sanitizer takes three quarters of it.
 constexpr size_t kSmallestStack = 1024 * 1024;
 
 struct MutexTypePair {

@@ -11,14 +11,17 @@ WhenTimePasses* first_wait GUARDED_BY(waits_mutex) = nullptr;
 
 }  // namespace
 
-// Both notify under the lock: the waiter may destroy the condition as soon as it sees the count.
 void Condition::NotifyOne() {
+  // The lock is held to the end: as soon as a waiter sees the new count, it may destroy this
+  // object.
   std::lock_guard hold(inner_);
   ++notifications_;
   changed_.notify_one();
 }
 
 void Condition::NotifyAll() {
+  // The lock is held to the end: as soon as a waiter sees the new count, it may destroy this
+  // object.
   std::lock_guard hold(inner_);
   ++notifications_;
   changed_.notify_all();

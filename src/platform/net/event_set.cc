@@ -19,8 +19,9 @@ namespace {
 
 using RealClock = std::chrono::steady_clock;
 
-// What an epoll set carries for each member, so that a wait needs no look-up: the caller's data in
-// the low half; the id, the directions asked for and the resolver's mark in the high half.
+// What we need to know about a member when it is ready. Linux's epoll set keeps 64 bits for each of
+// its members, and all of this fits there: so a wait has nothing to look up. The lower half is the
+// caller's data, the upper half has the other fields.
 constexpr uint32_t kIdBits = 29;
 constexpr uint32_t kResolverMark = 1u << 31;
 
@@ -57,7 +58,7 @@ class EventSet : public SocketWatcher {
  public:
   EventSet(int32_t id, base::Descriptor wake) : id_(id), wake_(std::move(wake)) {}
 
-  // Once, before the first wait: without it nobody could end one.
+  // Lets other threads end a wait. Must be called once, before the first wait.
   int32_t ListenForWakes() {
     // The set's own id stands for the wake descriptor.
     epoll_event event = {EPOLLIN, {.u64 = Encode({.id = id_})}};
@@ -121,7 +122,8 @@ class EventSet : public SocketWatcher {
   int wake() const { return wake_.get(); }
   bool aborted() const { return aborted_; }
 
-  // -kAborted, or how many aborted members it has written.
+  // Returns -kAborted if the set was aborted. Otherwise writes a kAbortEvent for each aborted
+  // member for which there is room, and returns how many it has written.
   int32_t TakeAborts(std::span<Event> events) {
     if (std::exchange(aborted_, false)) {
       RestWake();
@@ -156,8 +158,8 @@ class EventSet : public SocketWatcher {
   }
 
   const int32_t id_;
-  const base::Descriptor
-      wake_;  // readable while an abort waits to be reported, and from a close on
+  // Readable while an abort hasn't been reported, and for good once the set is being closed.
+  const base::Descriptor wake_;
   bool woken_ = false;
   bool aborted_ = false;
   std::vector<int32_t> aborted_members_;
@@ -170,15 +172,16 @@ EventSet* FindSet(SocketTable& table, int32_t id) REQUIRES(table.lock) {
   return static_cast<EventSet*>(socket->watcher.get());
 }
 
-// The whole milliseconds until then, rounded up.
+// Returns the time until the deadline as epoll_wait takes it: in milliseconds, rounded up.
 int HostTimeout(RealClock::time_point deadline) {
   if (deadline == RealClock::time_point::max()) return -1;
   const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - RealClock::now());
   return static_cast<int>(std::clamp<int64_t>(left.count(), 0, INT_MAX));
 }
 
-// One wait of the host's, during which the set stays open. Shortens `ready` to what the host has
-// written. Minus an error number, or how many aborted members it has put into `events`.
+// Makes one call of epoll_wait, during which the set can't be closed. Shortens `ready` to what the
+// call has written. Returns a negative error number, or how many aborted members it has put into
+// `events`.
 int32_t WaitOnce(int32_t id, int timeout, std::span<epoll_event>* ready, std::span<Event> events) {
   SocketTable& table = SocketTable::Get();
   base::Lock hold(table.lock);
@@ -199,8 +202,8 @@ int32_t WaitOnce(int32_t id, int timeout, std::span<epoll_event>* ready, std::sp
   return set->TakeAborts(events);
 }
 
-// Puts what the host reports behind the `aborted` members in `events`, as far as there is room. The
-// rest stays true and comes again. Returns how many events there are.
+// `events` begins with so many `aborted` members. Adds what Linux has reported, as far as there is
+// room; the next wait reports the rest again. Returns how many events there are.
 int32_t Report(int32_t set, std::span<const epoll_event> ready, std::span<Event> events,
                size_t aborted) {
   size_t count = aborted;

@@ -22,7 +22,7 @@ namespace {
 
 constexpr std::chrono::milliseconds kPauseAfterFailure(100);
 
-// Readable while somebody has changed an interface.
+// Opens a socket that gets a message whenever somebody changes an interface.
 base::Descriptor OpenChanges() {
   base::Descriptor changes(socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_ROUTE));
   sockaddr_nl links = {};
@@ -32,7 +32,7 @@ base::Descriptor OpenChanges() {
   return changes;
 }
 
-// By their indexes; nothing if they can't be read now.
+// Returns the interfaces by their indexes, or nothing if they can't be read now.
 std::optional<std::map<int32_t, InterfaceRecord>> ReadInterfaces() try {
   std::array<InterfaceRecord, 32> records;
   const int32_t count = ListInterfaces(records);
@@ -44,6 +44,8 @@ std::optional<std::map<int32_t, InterfaceRecord>> ReadInterfaces() try {
   return std::nullopt;
 }
 
+// Returns the event for a change of the interface's link, or 0 if it has none. Wi-Fi has an event
+// only for the loss of a link.
 uint64_t LinkEvent(const InterfaceRecord& interface) {
   if (interface.type == kEthernet) return kEthernetLinkEvent;
   return HasLink(interface) ? 0 : WifiLinkLoss(interface.name);
@@ -179,11 +181,11 @@ int32_t InterfaceMonitor::Start() {
 void InterfaceMonitor::Run(int changes) {
   std::array<char, 65536> unread;
   for (;;) {
-    // What the messages say may be old by now; the interfaces themselves tell what is.
+    // The messages only say that there is something to look at. What they tell may be old by now.
     recv(changes, unread.data(), unread.size(), 0);
     while (recv(changes, unread.data(), unread.size(), MSG_DONTWAIT) > 0) {
     }
-    // The host may not say it again.
+    // If the interfaces can't be read now, try again: there may be no other message.
     while (!LockAndUpdate()) Sleep(kPauseAfterFailure);
   }
 }
@@ -203,7 +205,8 @@ bool InterfaceMonitor::Update() {
   }
   for (const auto& [index, interface] : interfaces_) {
     if (!before.contains(index)) PostLocked(kAllInterfaces, kInterfaceAppeared, 0);
-    // Whoever waits for a cable would wait for good.
+    // An interface that is set down gives an event even if it had no link: its receiver may be
+    // waiting for a cable, which would now be in vain.
     const bool set_down = interface.type == kEthernet && before.contains(index) &&
                           (before.at(index).flags & ~interface.flags & kUpFlag) != 0;
     for (InterfaceEvents* receiver : receivers_) {

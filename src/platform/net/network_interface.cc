@@ -52,7 +52,7 @@ uint32_t FlagsOf(uint32_t host_flags) {
   return flags;
 }
 
-// The host doesn't say since when an interface is up.
+// Returns for how long the interface has been up, as far as this process knows: Linux doesn't tell.
 int32_t UpSeconds(int32_t index, bool up) {
   using Clock = std::chrono::steady_clock;
   static base::Mutex lock;
@@ -109,7 +109,8 @@ InterfaceRecord RecordOf(const nlmsghdr& message) {
   return record;
 }
 
-// Tunnel devices that some kernels put into every network are none of the coprocessor's business.
+// Returns whether the coprocessor would have this interface. Some kernels put tunnel devices into
+// every network, which are left out.
 bool IsInterface(const nlmsghdr& message) {
   const auto type = NetlinkHeader<ifinfomsg>(message).ifi_type;
   return type == ARPHRD_ETHER || type == ARPHRD_LOOPBACK || type == ARPHRD_PPP;
@@ -223,7 +224,8 @@ int32_t DeleteInterfaceAddress(const char* name) {
   std::vector<ListedAddress> addresses;
   const int32_t result = ListAddresses(&addresses);
   if (result != 0) return result;
-  // The last one: with an earlier one the host would also delete others of the same subnet.
+  // Only the last one can go alone: with an earlier one Linux also deletes the others of its
+  // subnet.
   std::erase_if(addresses, [=](const ListedAddress& a) { return a.interface_index != index; });
   if (addresses.empty()) return OwnsNetwork() ? -kAddressNotAvailable : -kNotPermitted;
   return AddressRequest(RTM_DELADDR, index, addresses.back().address).Change();

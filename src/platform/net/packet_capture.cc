@@ -43,7 +43,7 @@ int SetOption(int descriptor, int level, int option, Value value) {
   return setsockopt(descriptor, level, option, &value, sizeof value);
 }
 
-// The size of the next packet, or minus an error number.
+// Returns the size of the next packet, or a negative error number.
 int32_t NextSize(int32_t capture) {
   uint8_t unused;
   return static_cast<int32_t>(ResultOf(
@@ -136,7 +136,7 @@ int32_t ReadCapture(int32_t capture, std::span<uint8_t> buffer, bool wait, bool*
     memcpy(buffer.data(), &kFileHeader, sizeof kFileHeader);
   }
 
-  // Reading the statistics begins them anew.
+  // Linux counts the lost packets from one reading of these statistics to the next.
   tpacket_stats statistics = {};
   socklen_t statistics_size = sizeof statistics;
   getsockopt(capture, SOL_PACKET, PACKET_STATISTICS, &statistics, &statistics_size);

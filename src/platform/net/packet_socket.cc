@@ -75,8 +75,9 @@ constexpr sock_filter kOnlyDhcp[] = {
 };
 constexpr sock_filter kNothing[] = {BPF_STMT(BPF_RET | BPF_K, 0)};
 
-// Holds the port, so that the host doesn't call it unreachable, and sends what isn't broadcast.
-// What arrives there is read from the packets.
+// Opens an ordinary UDP socket beside the one for packets. It sends what isn't broadcast, and it
+// holds the port: otherwise Linux would tell every server that the port is unreachable. It receives
+// nothing, since the packets have everything.
 base::Descriptor OpenOrdinarySocket() {
   base::Descriptor ordinary(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
   sockaddr_in address = {};
@@ -115,7 +116,7 @@ std::vector<uint8_t> BroadcastDatagram(std::span<const uint8_t> message) {
   };
   append(BytesOf(udp));
   append(message);
-  // Its checksum also covers the addresses, the protocol and the size.
+  // UDP's checksum also covers the addresses, the protocol and the size.
   constexpr uint32_t kBroadcastAddress = 0xffff + 0xffff;
   udp.check = base::InternetChecksum(packet, kBroadcastAddress + IPPROTO_UDP + udp_size);
   memcpy(packet.data(), &udp, sizeof udp);
@@ -148,7 +149,7 @@ int32_t SendOrdinary(int descriptor, int32_t interface_index, uint32_t to,
   return static_cast<int32_t>(ResultOf(int64_t{sendmsg(descriptor, &header, MSG_NOSIGNAL)}));
 }
 
-// What the UDP datagram in an IP packet holds.
+// Returns the contents of the UDP datagram in an IP packet.
 std::span<const uint8_t> PayloadOf(std::span<const uint8_t> packet) {
   base::ByteReader ip(packet);
   const size_t ip_size = (ip.Big<uint8_t>() & 0xf) * size_t{4};

@@ -1,4 +1,4 @@
-// The work is pppd's. It tells in its log what it does, and by its exit status how it ended.
+// The program pppd does the work. Its log tells what it is doing, its exit status why it has ended.
 #include "platform/net/pppoe.h"
 
 #include <arpa/inet.h>
@@ -30,7 +30,7 @@ using enum PppoeStatus::Phase;
 using enum PppoeStatus::Discovery;
 using enum PppoeStatus::ErrorTag;
 
-// Statuses that pppd exits with.
+// Exit statuses of pppd.
 constexpr int kNoKernelSupport = 4;
 constexpr int kNoAgreement = 10;
 constexpr int kPeerSilent = 15;
@@ -51,7 +51,7 @@ PppoeStatus::Link LinkStatus(int exit_status) {
   }
 }
 
-// Takes what a line of the log tells into the status.
+// Updates the status with what a line of the log tells.
 void ReadLine(const std::string& line, PppoeStatus* status) {
   constexpr std::pair<std::string_view, PppoeStatus::Discovery> kSteps[] = {
       {"Timeout waiting for PADS", kAsking},
@@ -78,7 +78,7 @@ void ReadLine(const std::string& line, PppoeStatus* status) {
   }
 }
 
-// Both ends are closed when another program starts.
+// A pipe whose ends are closed in every program that this process starts.
 struct Pipe {
   Pipe() {
     int ends[2];
@@ -92,12 +92,12 @@ struct Pipe {
 
 std::vector<std::string> CommandOf(const PppoeSettings& settings, int password) {
   std::vector<std::string> command = {
-      // The defaults of the host's own connections don't count here.
+      // Settings that the host may have made for connections of its own are overruled here.
       "pppd", "nodetach", "noauth", "nodefaultroute", "noipv6",
-      // An end of the link that nobody announces is noticed after half a minute.
+      // If the link breaks without a word, that is noticed after half a minute.
       "lcp-echo-interval", "10", "lcp-echo-failure", "3", "plugin", "pppoe.so", settings.lower_name,
       "ifname", "pppoe0",
-      // Arguments can be read by everybody.
+      // The password goes through a pipe, since every user of the host can read arguments.
       "user", settings.user, "plugin", "passwordfd.so", "passwordfd", std::to_string(password)};
   if (settings.ask_for_dns) command.emplace_back("usepeerdns");
   if (settings.mtu != 0) {
@@ -141,8 +141,8 @@ class Connection {
     fcntl(log_.get(), F_SETFL, O_NONBLOCK);
     log.in = {};
 
-    // What can't work at all ends at once. On a busy machine even that takes its time, so the
-    // program first gets as long as it needs to say a word, or to end without one.
+    // If pppd can't work at all, it ends at once. But on a busy machine even that takes its time.
+    // So first wait until it has written something, or has ended without a word.
     pollfd first_word = {log_.get(), POLLIN, 0};
     poll(&first_word, 1, 2000);
     for (int i = 0; i < 20 && !HasEnded(); ++i) std::this_thread::sleep_for(10ms);
@@ -151,7 +151,7 @@ class Connection {
   }
 
   PppoeStatus Status() {
-    // The end before the log: then nothing is missing in that.
+    // Asks first whether the program has ended. If it has, the log is complete when it is read.
     const bool ended = HasEnded();
     ReadLog();
     if (ended) {
@@ -169,7 +169,7 @@ class Connection {
  private:
   static constexpr int kNoProgram = 127;
 
-  // In the new process, where no more than the host's own calls are allowed.
+  // Runs in the new process and turns it into pppd. After a fork only simple system calls are safe.
   [[noreturn]] static void Become(char** arguments, int log, int password) {
     prctl(PR_SET_PDEATHSIG, SIGTERM);
     sigset_t none;

@@ -15,13 +15,14 @@ class ResolverId : public SocketWatcher {
  public:
   ResolverId(int32_t id, base::Descriptor timer) : id_(id), timer_(std::move(timer)) {}
 
-  // Once, before the first query.
+  // Lets the id notice that the time is over. Must be called once, before the first query.
   int32_t ListenForTimer() { return Control(EPOLL_CTL_ADD, timer_.get(), EPOLLIN); }
 
   void OnClose(int32_t socket) override {
     if (socket == query_) Forget();
   }
-  // Who aborts a query aborts the resolver id as well, and that is what event sets report.
+  // Nothing more to do: whoever aborts a query also aborts the resolver id, and event sets report
+  // the latter.
   bool OnAbort(int32_t socket) override { return socket == query_; }
   int32_t OnActive(int32_t socket) override {
     return socket == query_ ? Listen(socket, SocketKind::kTcp) : 0;
@@ -59,7 +60,7 @@ class ResolverId : public SocketWatcher {
   }
 
  private:
-  // A TCP socket is writable once it is connected; that is reported once.
+  // A TCP socket becomes writable when it is connected. TakeEvents reports that once.
   int32_t Listen(int32_t socket, SocketKind kind) {
     return Control(EPOLL_CTL_ADD, socket, kind == SocketKind::kTcp ? EPOLLIN | EPOLLOUT : EPOLLIN);
   }

@@ -48,7 +48,8 @@ int32_t ReadNeighbors(std::vector<Route>* neighbors) {
             });
 }
 
-// The index of the interface that has the address, or whose subnet holds it; 0 if there is none.
+// Returns the index of the interface that has the address or, if `in_subnet`, whose subnet holds
+// it. Returns 0 if there is none.
 int32_t FindInterface(uint32_t address, bool in_subnet) {
   std::vector<ListedAddress> addresses;
   ListAddresses(&addresses);
@@ -59,8 +60,8 @@ int32_t FindInterface(uint32_t address, bool in_subnet) {
   return 0;
 }
 
-// Names the destination and the way there as far as the route tells it; -kNoProcess if it names an
-// interface that isn't there.
+// Adds or deletes a route, as `type` says. `header` has what only that kind of request needs.
+// Returns -kNoProcess if no interface has the route's gateway as its own address.
 int32_t ChangeRoute(uint16_t type, const Route& route, rtmsg header, uint16_t flags) {
   header.rtm_family = AF_INET;
   header.rtm_table = RT_TABLE_MAIN;

@@ -46,7 +46,7 @@ size_t SizeOf(std::span<const iovec> parts) {
   return size;
 }
 
-// What is left of the parts after their first `done` bytes.
+// Returns what is left of the parts after their first `done` bytes.
 std::vector<iovec> Rest(std::span<const iovec> parts, size_t done) {
   std::vector<iovec> rest;
   for (iovec part : parts) {
@@ -59,8 +59,9 @@ std::vector<iovec> Rest(std::span<const iovec> parts, size_t done) {
   return rest;
 }
 
-// Moves the parts with `move`, the host's sendmsg or recvmsg: once, or until all is moved if
-// `wants_all`, as long as it may wait. `message` has everything but the parts.
+// Sends or receives the parts. `move` makes one call of sendmsg or recvmsg. If `wants_all`, it is
+// called until everything is moved, or until the wait for that ends. `message` has everything but
+// the parts.
 template <typename Move>
 int32_t MoveParts(SocketWait wait, msghdr* message, std::span<const iovec> parts, int32_t flags,
                   bool wants_all, Move move) {
@@ -87,13 +88,15 @@ int32_t MoveParts(SocketWait wait, msghdr* message, std::span<const iovec> parts
   }
 }
 
-// The host's calls for one block are about 5 % faster than those for a message.
+// Sends a message. If it has only one part, this uses sendto, which is about 5 % faster than
+// sendmsg.
 ssize_t SendMessage(int32_t socket, const msghdr& message) {
   if (message.msg_iovlen != 1) return sendmsg(socket, &message, MSG_NOSIGNAL);
   return sendto(socket, message.msg_iov->iov_base, message.msg_iov->iov_len, MSG_NOSIGNAL,
                 static_cast<const sockaddr*>(message.msg_name), message.msg_namelen);
 }
 
+// Receives a message. If it has only one part, this uses recvfrom, which is faster than recvmsg.
 ssize_t ReceiveMessage(int32_t socket, msghdr* message, int flags) {
   if (message->msg_iovlen != 1 || message->msg_control) return recvmsg(socket, message, flags);
   return recvfrom(socket, message->msg_iov->iov_base, message->msg_iov->iov_len, flags,
@@ -131,7 +134,7 @@ const HostOption* FindHostOption(int32_t level, int32_t option) {
   return nullptr;
 }
 
-// Linux has one choice for multicasts and one for all else.
+// Linux has one option for multicast datagrams and another for all others.
 int32_t SetOutgoingInterface(int32_t socket, int32_t index) {
   ip_mreqn multicast = {};
   multicast.imr_ifindex = index;
@@ -142,7 +145,7 @@ int32_t SetOutgoingInterface(int32_t socket, int32_t index) {
   return ResultOf(setsockopt(socket, IPPROTO_IP, IP_UNICAST_IF, &unicast, sizeof unicast));
 }
 
-// Where the table keeps an option, or null if it doesn't.
+// Returns where the table keeps an option, or null if it doesn't keep this one.
 int32_t* StoredOption(Socket* socket, int32_t option) {
   switch (option) {
     case kSendTimeout:
@@ -177,7 +180,7 @@ int32_t TakeError(int32_t socket, int32_t* error) {
 int32_t OpenSocket(const char* name, int32_t family, int32_t type, int32_t protocol) {
   if (family != kInternet) return -kFamilyNotSupported;
   if (type != kStream && type != kDatagram && type != kRaw) return -kProtocolNotSupported;
-  // These types have the same numbers here, on Linux and as kinds.
+  // The three types have the same numbers on the coprocessor, on Linux and as a SocketKind.
   return SocketTable::Get().Add(
       base::Descriptor(socket(AF_INET, type | SOCK_NONBLOCK | SOCK_CLOEXEC, protocol)),
       {.kind = static_cast<SocketKind>(type), .name = name, .idle = type == kStream});

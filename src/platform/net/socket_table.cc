@@ -15,13 +15,14 @@
 namespace platform {
 namespace {
 
-// Each thread has its own, since it waits for one socket at a time.
+// Returns the descriptor that ends a wait of the calling thread. One for each thread is enough,
+// since it waits for one socket at a time.
 int ThreadWake() {
   thread_local const base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
   return wake.get();
 }
 
-// False when the time is over before the socket or the wake descriptor is ready.
+// Returns false if the time is over before the socket or the wake descriptor is ready.
 bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
   using std::chrono::nanoseconds;
   pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};
@@ -71,7 +72,8 @@ int32_t SocketTable::Close(int32_t id) {
   Socket* const socket = Find(id);
   if (socket == nullptr) return -kBadDescriptor;
 
-  // The host may give the number out again as soon as it is closed: nobody may use it by then.
+  // As soon as the number is closed, Linux may give it to a new socket. So first wait until no call
+  // uses it any more.
   socket->closing = true;
   EndWaits(*socket, -kBadDescriptor);
   while (!socket->waiters.empty()) waiter_left_.wait(lock);

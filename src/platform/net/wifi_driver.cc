@@ -67,7 +67,8 @@ WifiDescription Describe(const WifiNetwork& network) {
 
 int32_t Failure(WifiError error) { return static_cast<int32_t>(error); }
 
-// The key as the driver gets it: a key in hexadecimal digits is one of bytes.
+// Returns the key in the form that the driver gets. If "access_points" has it in hexadecimal
+// digits, the driver gets the bytes that they stand for.
 std::string KeyBytes(const WifiNetwork& network) {
   const std::string& key = network.key;
   const bool in_digits = network.security == WifiSecurity::kWep
@@ -102,7 +103,7 @@ bool KeyMatches(const WifiNetwork& network, const WifiCredentials& request) {
   return false;
 }
 
-// What each interface does, by its name.
+// What an interface does at the moment.
 struct Station {
   std::optional<WifiNetwork> joined;
   bool is_access_point = false;
