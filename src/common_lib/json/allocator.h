@@ -1,8 +1,9 @@
-// Where the JSON library takes its memory from: one allocator for the whole process, which an
-// Initializer installs. The library has no lock; the allocator brings its own.
+// The memory of the JSON library. All values of the process take it from one allocator, which an
+// Initializer installs. In this process that is done by jsonInit (json_manager.h).
 //
-// When the allocator has nothing left, whatever asked for memory throws the int -1. Parsing and
-// serialising catch it and return kOutOfMemory; setting and copying values pass it on.
+// When the allocator has no memory left, the library throws the int -1 (not std::bad_alloc).
+// Parsing and serialising catch it and return kOutOfMemory. Everything else that builds or changes
+// a value lets it through to the caller; OrNoMemory in no_memory.h turns it into a result code.
 #pragma once
 
 #include <cstddef>
@@ -14,25 +15,28 @@
 
 namespace kro::Json {
 
+// Must be usable from several threads at the same time, if they work with JSON values: the library
+// has no lock.
 class MemAllocator {
  public:
   virtual ~MemAllocator() = default;
-  // A block aligned to 16 bytes, or null.
+  // Returns a block that is aligned to 16 bytes, or null if there is no memory.
   virtual void* allocate(uint32_t size, void* user_data) = 0;
   virtual void deallocate(void* block, void* user_data) = 0;
 };
 
 struct InitParameter {
   MemAllocator* allocator = nullptr;
-  void* user_data = nullptr;      // handed to the allocator with each call
-  uint32_t file_buffer_size = 0;  // 0: no parsing from files
+  void* user_data = nullptr;      // passed to the allocator in each call
+  uint32_t file_buffer_size = 0;  // if this is 0, Parser can't read files
 };
 
-// The parameter of the Initializer in charge; null while the library is not initialised.
+// What the library was initialised with, or null if it isn't initialised.
 extern const InitParameter* s_initparam;
 
-// Makes the library usable from initialize to terminate or its own end. No other thread may use the
-// library during either, and no value may outlive it.
+// Makes the library usable until `terminate` is called or this object is destroyed. No value may
+// exist longer than that, and no other thread may use the library while it is initialised or
+// terminated.
 class Initializer {
  public:
   Initializer() = default;
@@ -40,21 +44,23 @@ class Initializer {
   Initializer(const Initializer&) = delete;
   Initializer& operator=(const Initializer&) = delete;
 
-  // kAlreadyInitialized while any Initializer is in charge.
+  // Returns 0, or kAlreadyInitialized if the library is initialised, also by another Initializer.
   int32_t initialize(const InitParameter* parameter);
-  // kNotInitialized unless this one is in charge.
+  // Returns 0, or kNotInitialized if it wasn't this object that initialised the library.
   int32_t terminate();
 
  private:
   InitParameter parameter_;
 };
 
-// Null while the library is not initialised. Throws the int -1 when the allocator has nothing left.
+// Takes a block from the allocator. Returns null if the library isn't initialised. Throws the int
+// -1 if the allocator has no memory left.
 void* Malloc(uint32_t size);
-// Throws the int -1 while the library is not initialised.
+// Gives a block back to the allocator. Throws the int -1 if the library isn't initialised.
 void Free(void* block);
 
-// For the standard containers. They never see a null: `malloc` throws the int -1 instead.
+// The library's memory for base::Allocator. In contrast to Malloc, `malloc` never returns null,
+// which containers couldn't handle: it throws the int -1.
 struct Heap {
   static void* malloc(size_t size) {
     void* block = size <= UINT32_MAX ? Malloc(static_cast<uint32_t>(size)) : nullptr;
@@ -62,10 +68,11 @@ struct Heap {
   }
   static void free(void* block) { Free(block); }
 };
+// Lets standard containers take their memory from the library.
 template <typename T>
 using StlAlloc = base::Allocator<T, Heap>;
 
-// An object in the library's memory, and its one owner.
+// Destroys an object that New has made. For Owned.
 struct Delete {
   template <typename T>
   void operator()(T* object) const {
@@ -73,9 +80,11 @@ struct Delete {
     Free(object);
   }
 };
+// The owner of an object in the library's memory.
 template <typename T>
 using Owned = std::unique_ptr<T, Delete>;
 
+// Makes an object in the library's memory.
 template <typename T>
 Owned<T> New() {
   static_assert(std::is_nothrow_default_constructible_v<T>);

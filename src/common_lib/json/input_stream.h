@@ -1,7 +1,8 @@
-// The characters of a JSON text, one after the other.
+// Gives the parser the characters of a JSON text one after the other. The text lies in memory, or a
+// function of the caller provides it.
 //
-// Behind the end of the text, and after a failure of what provides it, come NUL characters: no rule
-// of the grammar takes one.
+// At the end of the text, or when that function fails, the stream gives zeros. JSON has no rule
+// that accepts a zero, so the parser needs no check for the end.
 #pragma once
 
 #include <cstddef>
@@ -12,8 +13,9 @@ namespace kro::Json {
 
 class InputStream {
  public:
-  // Stores the next character and returns 0 or more, or returns a negative code. At the end of the
-  // text it stores nothing. It is never asked for more than the parser needs.
+  // A function of the caller that stores the next character in `next`. At the end of the text it
+  // stores nothing. It returns 0 or more, or a negative code if it fails. The parser never calls it
+  // for characters behind the JSON value.
   using Provider = int32_t (*)(char& next, void* user_data);
 
   InputStream(Provider provider, void* user_data) : provider_(provider), user_data_(user_data) {}
@@ -22,14 +24,14 @@ class InputStream {
   InputStream(const InputStream&) = delete;
   InputStream& operator=(const InputStream&) = delete;
 
-  // The next character, 0 to 255.
+  // Takes the next character and returns it as a number from 0 to 255.
   int32_t getChar() {
     if (next_ == end_) Provide();
     return static_cast<unsigned char>(*next_++);
   }
-  // Hands out the last character once more.
+  // Puts the last character back: the next getChar returns it again.
   void unGetChar() { next_--; }
-  // What the provider last returned.
+  // Returns what the caller's function has returned in its last call.
   int32_t getResult() const { return result_; }
 
   void skipWhiteSpace() {
@@ -39,30 +41,34 @@ class InputStream {
     } while (c == ' ' || c == '\t' || c == '\n' || c == '\r');
     unGetChar();
   }
-  // Skips whitespace and takes the next character if it is `c`.
+  // Skips whitespace. If the next character is `c`, takes it and returns true.
   bool expect(char c) {
     skipWhiteSpace();
     if (*next_ != c) return false;
     ++next_;
     return true;
   }
-  // Takes the characters of `word`, up to the first that differs.
+  // Takes the characters of `word`. Returns false at the first character that differs, which is not
+  // taken.
   bool match(std::string_view word);
 
-  // The next characters, as many as there are without asking the provider again: at least one.
+  // Returns the next characters without taking them: as many as are in memory, but at least one.
+  // The caller's function is called only if there is none.
   std::string_view atHand() {
     if (next_ == end_) Provide();
     return {next_, end_};
   }
+  // Takes `count` of the characters that atHand has returned.
   void skip(size_t count) { next_ += count; }
 
  private:
+  // Gets one more character from the caller's function, or a zero if there is none.
   void Provide();
 
   Provider provider_ = nullptr;
   void* user_data_ = nullptr;
   int32_t result_ = 0;
-  char provided_ = '\0';
+  char provided_ = '\0';  // the last character that the caller's function has given
   const char* next_ = nullptr;
   const char* end_ = nullptr;
 };

@@ -1,7 +1,9 @@
-// The JSON library of this process: it works on a heap of its own.
+// Starts the JSON library.
 #pragma once
 
 #include <cstdint>
 
-// Starts the library, before any service that uses it; nothing stops it.
+// Gives the JSON library a heap of 1 MiB, which all services share. The module table calls this
+// before it starts a service that uses JSON. Nothing stops the library again. Returns 0 or a
+// negative code.
 int32_t jsonInit();

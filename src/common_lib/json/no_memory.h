@@ -1,4 +1,4 @@
-// For work that builds JSON values, which throw in a way of their own when their heap is full.
+// Turns the exceptions of a full heap into a result code, for functions that build JSON values.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,8 @@
 
 namespace kro::Json {
 
-// The result of `work`, or `no_memory` when this heap or any other is full.
+// Returns what `work()` returns, or the code `no_memory` if it throws the int -1, as JSON values do
+// when their heap is full, or std::bad_alloc, as everything else does.
 int32_t OrNoMemory(int32_t no_memory, auto&& work) {
   try {
     return frame::OrNoMemory(no_memory, work);

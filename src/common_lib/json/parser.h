@@ -1,12 +1,12 @@
-// Reads JSON texts.
+// Turns a JSON text into a tree of values (value.h).
 //
-// The parser takes every valid text that nests at most 256 levels deep and whose numbers a double
-// can hold, and is lenient with numbers: "007" and "1.2.3" pass. It stops behind the first complete
-// value; what follows is not looked at.
+// The parser accepts every valid text in which arrays and objects are nested at most 256 levels
+// deep and whose numbers fit a double. It also accepts numbers that aren't quite valid, such as
+// "007" and "1.2.3". It stops behind the first complete value and ignores the rest of the text.
 //
-// All forms replace what the value held and make it a root. They return 0, kSyntaxError,
-// kOutOfMemory with the value null, or kNotInitialized. After another failure the value holds what
-// came before it.
+// The functions replace what `value` held before, and make it the root of a tree. They return 0,
+// kSyntaxError, kOutOfMemory or kNotInitialized. If the text ends too early or contains an error,
+// `value` holds what was read before that. If the memory runs out, it is null.
 #pragma once
 
 #include <cstdint>
@@ -18,11 +18,12 @@ namespace kro::Json {
 
 class Parser {
  public:
-  // Also returns what the provider failed with.
+  // Gets the text from a function of the caller. If that function fails, returns its code.
   static int32_t parse(Value& value, InputStream::Provider provider, void* user_data);
-  // `text` must not lie in `value`.
+  // Reads a text in memory. It must not be part of `value`, which is overwritten.
   static int32_t parse(Value& value, const char* text, uint32_t length);
-  // Also returns kNoFile, and kNoFileBuffer when the library was initialised without one.
+  // Reads the file at `path`. Returns kNoFile if it can't be opened, and kNoFileBuffer if the
+  // library was initialised without a file buffer.
   static int32_t parse(Value& value, const char* path);
 };
 

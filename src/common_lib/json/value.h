@@ -1,13 +1,15 @@
 // A JSON document as a tree of values.
 //
-// Reading never fails: a lookup that misses gives a null value, and a typed read of a value of
-// another kind gives a default. So document["a"]["b"].getString() needs no check on the way.
+// Reading needs no checks. document["a"]["b"].getString() returns an empty string if there is no
+// "a", no "b" in it, or if "b" is not a string. In the same way getInteger returns 0, and
+// operator[] returns a null value.
 //
-// A value is copied deeply. The parser and `serialize` tell each value which one holds it, so that
-// a lookup that misses finds the root of its document; copies and values that the program adds do
-// not know theirs until then.
+// The outermost value of a document is its root. The parser and `serialize` tell each value which
+// value contains it, so that it can find its root. A value that the program has added or copied
+// doesn't know that before the document is serialised.
 //
-// Values have no lock. Threads may work on different trees at the same time.
+// Copying a value copies everything below it. Values have no lock, so only one thread at a time may
+// use a document.
 #pragma once
 
 #include <concepts>
@@ -38,23 +40,26 @@ enum class ValueType : int32_t {
 class Value;
 using String = std::basic_string<char, std::char_traits<char>, StlAlloc<char>>;
 using Array = std::list<Value, StlAlloc<Value>>;
-// In the order of the keys' bytes.
+// The members of an object, sorted by their keys.
 using Object = std::map<String, Value, std::less<>, StlAlloc<std::pair<const String, Value>>>;
 
 class Value {
  public:
-  // Supplies what a typed read of a null value gives. `parent` is the value that the lookup missed
-  // in, or that holds the null.
+  // A function of the caller that says what getString() and the other get functions return for a
+  // null value: they return what this value holds. `wanted` is the type that is asked for, and
+  // `parent` is the value that contains the null, or the one in which nothing was found.
   using NullAccessCallBack = const Value& (*)(ValueType wanted, const Value* parent,
                                               void* user_data);
-  // Sees the text written so far and may take it out. A negative result stops the output.
+  // A function of the caller to which `serialize` shows the text that it has written so far. It may
+  // take the text out of `out`, to send it for example. If it returns a negative code, `serialize`
+  // stops.
   using Receiver = int32_t (*)(String& out, void* user_data);
 
   Value() noexcept;
-  // Null, false, zero or empty.
+  // Makes a value that is null, false, zero or empty.
   Value(ValueType type);
-  // bool gives a boolean; other whole numbers an integer or an unsigned integer, as they have a
-  // sign or not.
+  // Makes a boolean from a bool, an integer from a signed number, and an unsigned integer from an
+  // unsigned one.
   template <std::integral T>
   Value(T number) : Value() {
     if constexpr (std::same_as<T, bool>) {
@@ -65,7 +70,7 @@ class Value {
       payload_.emplace<uint64_t>(number);
     }
   }
-  // An enumerator gives an integer.
+  // Makes an integer from an enumerator.
   template <typename T>
   requires std::is_enum_v<T> Value(T enumerator) : Value(static_cast<int64_t>(enumerator)) {}
   Value(double number);
@@ -78,84 +83,122 @@ class Value {
   Value(Value&& other) noexcept;
   ~Value();
 
-  // Changes what this value holds, not its place in a tree. `v = v["a"]` is fine.
+  // Changes what this value holds. It stays at its place in the document. `other` may be a part of
+  // this value: v = v["a"].
   Value& operator=(Value other) noexcept;
-  // For everything that a value can be made from.
+  // Does what operator= does.
   void set(Value other) noexcept { swap(other); }
-  // Keeps what the value holds when it already has this type.
+  // Makes the value false, zero or empty, as `type` says. Does nothing if it has this type already.
   void set(ValueType type);
+  // Makes the value null.
   void clear() { set(ValueType::kNull); }
-  // Exchanges what the two hold, not their places. Neither may lie inside the other.
+  // Exchanges what two values hold. They stay at their places in their documents. Neither may be a
+  // part of the other.
   void swap(Value& other) noexcept;
 
   ValueType getType() const { return static_cast<ValueType>(payload_.index()); }
-  // False for null, false, zero and the empty string. Arrays and objects are true even when empty.
+  // Returns false for null, false, zero and the empty string. Returns true for every array and
+  // every object, even for empty ones.
   explicit operator bool() const;
-  // The elements or members; 0 for what has none.
+  // Returns how many elements or members the value has. Returns 0 if it is neither an array nor an
+  // object.
   uint32_t count() const;
 
-  // What the value holds, or an empty or zero default when it is of another type. The two whole
-  // kinds can be read as each other: the same 64 bits.
+  // Returns the string, or an empty one if the value isn't a string.
   const String& getString() const;
+  // Returns the elements, or an empty list if the value isn't an array.
   const Array& getArray() const;
+  // Returns the members, or an empty map if the value isn't an object.
   const Object& getObject() const;
+  // Returns the boolean, or false if the value isn't one.
   const bool& getBoolean() const;
+  // Returns the number, or 0 if the value isn't a real number. Integers are not converted.
   const double& getReal() const;
+  // Returns the number, or 0 if the value isn't an integer. An unsigned integer from 2^63 on reads
+  // as a negative number.
   const int64_t& getInteger() const;
+  // Returns the number, or 0 if the value isn't an integer. A negative integer reads as a number
+  // from 2^63 on.
   const uint64_t& getUInteger() const;
 
-  // The same to write to; null when the value is of another type. Elements and members know which
-  // value holds them, so the Array or Object as a whole must not be moved or swapped out of it:
-  // copy it, or move the Value.
+  // Returns the string itself, which the caller may change, or null if the value isn't a string.
   String* referString();
+  // Returns the elements themselves, which the caller may change, or null if the value isn't an
+  // array. The list as a whole must stay where it is, because its elements know which value
+  // contains them. So don't move or swap it: copy it, or move the Value.
   Array* referArray();
+  // Returns the members themselves, which the caller may change, or null if the value isn't an
+  // object. The map as a whole must stay where it is, as referArray says of the list.
   Object* referObject();
+  // Returns the boolean itself, which the caller may change, or null if the value isn't one.
   bool* referBoolean();
+  // Returns the number itself, which the caller may change, or null if the value isn't a real
+  // number.
   double* referReal();
+  // Returns the number itself, which the caller may change, or null if the value isn't an integer.
   int64_t* referInteger();
+  // Returns the number itself, which the caller may change, or null if the value isn't an integer.
   uint64_t* referUInteger();
 
-  // The element at a position, or the member at a position in key order.
+  // Returns an element of an array by its position, or a member of an object by its position among
+  // the sorted keys. Returns a null value if there is none. Counts from the first element, so a
+  // loop over a long array should go over getArray() instead.
   const Value& getValue(uint32_t index) const;
   const Value& operator[](uint32_t index) const { return getValue(index); }
+  // Finds what getValue finds, for a caller who changes it. Returns null if there is none.
   Value* referValue(uint32_t index);
+  // Returns the member of an object with this key, or a null value if there is none.
   const Value& getValue(std::string_view key) const;
   const Value& operator[](std::string_view key) const { return getValue(key); }
+  // Returns the member of an object with this key, for a caller who changes it. Returns null if
+  // there is none.
   Value* referValue(std::string_view key);
 
-  // The outermost value that holds this one, or this value.
+  // Returns the root of the document, or this value if it doesn't know which value contains it.
   const Value& getRoot() const;
-  // Puts the value below `parent`, or with null makes it a root, which can have a callback.
+  // Tells the value that it is contained in `parent`. With null, makes it a root.
   void setParent(const Value* parent);
-  // For a root that was parsed or serialised, or given the parent null; else kNoRoot. Parsing and
-  // serialising the root again remove the callback.
+  // Says what the get functions return for null values in this document. Returns kNoRoot if this
+  // value isn't a root. It becomes one when it is parsed or serialised, or by setParent(nullptr);
+  // each of these also removes the callback.
   int32_t setNullAccessCallBack(NullAccessCallBack callback, void* user_data);
 
-  // Appends the value as plain text: strings without quotes, "array" and "object" for those.
+  // Appends the value to `out` as people read it: a string without quotes, an array as "array" and
+  // an object as "object".
   void toString(String& out) const;
-  // Appends the value as JSON text without spaces, and makes it a root. The receiver is called
-  // after every opening bracket and every complete value; the result is its last one.
+  // Appends the value to `out` as JSON text without spaces, and makes it a root. Returns 0,
+  // kOutOfMemory or kNotInitialized.
   int32_t serialize(String& out);
+  // Appends the value to `out` as JSON text without spaces, and makes it a root. Calls `receiver`
+  // after every opening bracket and every complete value. Returns what `receiver` has returned
+  // last, kOutOfMemory or kNotInitialized.
   int32_t serialize(String& out, Receiver receiver, void* user_data);
 
  private:
   struct RootParam;
   struct Asked;
 
-  // In the order of ValueType.
+  // What the value holds. The types stand in the order of ValueType, so the index of the variant is
+  // the type of the value.
   using Payload = std::variant<std::monostate, bool, int64_t, uint64_t, double, Owned<String>,
                                Owned<Array>, Owned<Object>>;
 
+  // Tells the elements or members, which have come from `former`, that this value contains them
+  // now.
   void AdoptChildrenOf(const Value& former);
+  // Returns the value that a get function has to read: this one, or, if it is null, what the root's
+  // callback supplies. `asked` are the roots whose callbacks have been called for this read
+  // already.
   Value& Resolve(ValueType wanted, const Asked* asked = nullptr) const;
+  // Returns the null value for a lookup that finds nothing.
   const Value& Missing() const;
 
-  const Value* parent_ = nullptr;
-  Owned<RootParam> root_;
+  const Value* parent_ = nullptr;  // the value that contains this one, if it knows
+  Owned<RootParam> root_;          // null if this value isn't a root
   Payload payload_;
 };
 
-// They fill a heap of a fixed size, so each byte counts.
+// All values of the process lie in one heap of a fixed size, so each byte counts.
 static_assert(sizeof(Value) <= 32);
 
 }  // namespace kro::Json

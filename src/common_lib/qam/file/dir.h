@@ -1,5 +1,5 @@
-// Reads a folder of the device (platform/file.h), and makes and removes folders. Results are 0 or
-// negative (file_error.h).
+// Lists the entries of a folder, and makes and removes folders. Paths are the device's
+// (platform/file.h). The functions return 0 or a negative code (file_error.h).
 #pragma once
 
 #include <cstdint>
@@ -10,33 +10,37 @@
 
 namespace qam {
 
+// One entry of a folder.
 struct DirEnt {
   enum Type : int32_t { kDirectory = 0, kFileOrLink = 1, kCharacterDevice = 2, kOther = 3 };
 
-  int32_t type;
+  int32_t type;  // a Type
   std::string name;
 };
 
 class Dir {
  public:
-  // Closes what was open before, if it can open `path`.
+  // Opens a folder. If another one is open, it is closed, but only if the new one can be opened.
   int32_t Open(const char* path);
-  // The next entry, "." and ".." among them. kDirErrorNoEntry after the last one.
+  // Reads the next entry of the open folder. "." and ".." are entries too. Returns kDirErrorNoEntry
+  // when there are no more.
   int32_t Read(DirEnt* entry);
   void Close() { stream_ = nullptr; }
 
   static int32_t Create(const char* path, uint32_t mode = 0700);
-  // Makes the missing folders on the way as well. -1 if the last one exists, which it also does
-  // when `path` ends with a slash.
+  // Makes a folder, and also the folders above it that don't exist yet. Returns -1 if the folder
+  // exists already, and always if `path` ends with a slash.
   static int32_t CreateRecursive(const char* path, uint32_t mode = 0700);
 
   static bool IsExist(const char* path);
   static bool IsDirectory(const char* path);
 
-  // Both give 0 when there is nothing. A link is removed itself, never what it leads to.
-  static int32_t Remove(const char* path);  // a file or an empty folder
-  // With all that is in it. After a failure the rest stays. Each level of the tree takes a
-  // descriptor while it is emptied.
+  // Removes a file, an empty folder or a symbolic link (not what the link leads to). Returns 0 if
+  // there is nothing at `path`.
+  static int32_t Remove(const char* path);
+  // Removes a folder with all that is in it, or what Remove can remove. Returns 0 if there is
+  // nothing at `path`. Stops at the first entry that can't be removed. Needs a descriptor for each
+  // level of folders.
   static int32_t RemoveRecursive(const char* path);
 
  private:

@@ -1,4 +1,4 @@
-// An open folder of the host, as readdir wants it.
+// An open folder, as Linux's readdir() reads it, that is closed with its pointer.
 #pragma once
 
 #include <dirent.h>
@@ -13,7 +13,8 @@ struct DirCloser {
 };
 using DirStream = std::unique_ptr<DIR, DirCloser>;
 
-// Takes what an opening call returned. Null for a failure.
+// Makes a stream of an open folder. `folder` is a descriptor, which belongs to the stream from now
+// on, or the negative result of a call that couldn't open the folder. Returns null then.
 DirStream ToDirStream(int32_t folder);
 
 }  // namespace qam

@@ -1,7 +1,8 @@
-// A file, wherever it lies. Results are 0 or more, or negative (file_error.h).
+// The interface of the framework's files. LocalFile is the only implementation here. The functions
+// return 0 or more if they succeed, otherwise a negative code (file_error.h).
 //
-// An asynchronous operation returns at once; WaitAsync waits for it and tells how it ended. Its
-// buffer must stay until then.
+// The functions whose names end in Async only begin their work and return at once. WaitAsync waits
+// until it is done and tells how it ended. Until then the buffer must stay as it is.
 #pragma once
 
 #include <cstdint>
@@ -14,20 +15,21 @@ struct FileStat {
   uint16_t mode;  // type and permission bits
   uint32_t reserved;
   int64_t size;
-  int64_t status_change_time;  // seconds since 1970, like the others
-  int64_t access_time;
-  int64_t modification_time;
+  int64_t status_change_time;  // seconds since 1970
+  int64_t access_time;         // seconds since 1970
+  int64_t modification_time;   // seconds since 1970
 };
 
 class File {
  public:
   struct OpenArg {
-    int32_t type;  // what GetFileType answers
+    int32_t type;  // must be what GetFileType returns
     const char* path;
     uint32_t flags;  // platform::OpenFlag
-    uint32_t mode;   // of a file that is created
+    uint32_t mode;   // the permission bits of the file, if it is created
   };
 
+  // Returns a number for the class of the file. It is 1 for a LocalFile.
   virtual int32_t GetFileType() const = 0;
   virtual uint32_t GetCapability() const = 0;
   virtual int64_t GetFileSize() const = 0;
@@ -38,18 +40,20 @@ class File {
   virtual bool IsOpened() const = 0;
   virtual bool IsEof() = 0;
   virtual int32_t Abort() = 0;
-  // The number of bytes; 0 at the end of the file.
+  // Returns how many bytes it has read. 0 means that the end of the file is reached.
   virtual int32_t Read(void* buffer, uint32_t size) = 0;
   virtual int32_t ReadAsync(void* buffer, uint32_t size) = 0;
   virtual int32_t Write(const void* data, uint32_t size) = 0;
   virtual int32_t WriteAsync(const void* data, uint32_t size) = 0;
-  // The new position. `whence`: 0 from the start, 1 from the current position, 2 from the end.
+  // Goes to another place in the file and returns it. `offset` counts from the start of the file if
+  // `whence` is 0, from the current place if it is 1, and from the end of the file if it is 2.
   virtual int64_t Seek(int64_t offset, int32_t whence) = 0;
   virtual int32_t SeekAsync(int64_t offset, int32_t whence) = 0;
-  // Returns when the data is on the disk.
+  // Returns when all data that has been written is on the disk.
   virtual int32_t Flush() = 0;
   virtual int32_t FlushAsync() = 0;
-  // `*result` becomes what the operation would have returned; `result` may be null.
+  // Waits until the asynchronous operation is done. `*result` becomes what the function without
+  // Async would have returned. `result` may be null.
   virtual int32_t WaitAsync(int64_t* result) = 0;
   virtual int32_t PollAsync(int64_t* result) = 0;
   virtual int32_t SetFlag(uint32_t) { return kFileErrorNoFlags; }

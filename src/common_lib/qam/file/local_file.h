@@ -1,7 +1,11 @@
-// A file of the device (platform/file.h), and what can be asked of and done to its path.
+// A file on the device's disk, and functions for files that needn't be open. Paths are the device's
+// (platform/file.h).
 //
-// Operations on one file run one after another, whichever threads call them. Only GetFileSize waits
-// for none.
+// A file may be used from any thread. If one thread reads or writes it, the others wait until that
+// is done. Only GetFileSize doesn't wait.
+//
+// A file can have one asynchronous operation at a time. Until WaitAsync has been called for it,
+// Open, Close, Read, Write, Seek, Flush and other asynchronous operations return kFileErrorBusy.
 #pragma once
 
 #include <memory>
@@ -18,27 +22,35 @@ using LocalFileStat = FileStat;
 
 class LocalFile final : public File {
  public:
-  // Takes its memory from `heap`, if given. When that is full, each operation gives
-  // kFileErrorNoImpl.
+  // Makes a file that isn't open yet. Its memory comes from `heap`, or from the process's own heap
+  // if `heap` is null. If there is no memory, all its functions return kFileErrorNoImpl.
   explicit LocalFile(memory::HeapAllocator* heap = nullptr);
-  // Waits for an asynchronous operation and closes the file.
+  // Closes the file. Waits for an asynchronous operation first.
   ~LocalFile() override = default;
 
-  // An open file, or none. `*result` becomes 0 or the failure; `result` may be null.
+  // Makes a file object and opens the file. Returns null if that fails. `*result` becomes 0 or the
+  // code of the failure. `result` may be null.
   static common::SharedPtr<File> Open(const char* path, uint32_t flags, uint32_t mode,
                                       int32_t* result);
-  // The same for a path that is no URL, as `*is_url` must say; else none.
+  // Opens a file as Open does if `*is_url` is false. Otherwise returns null, because this class
+  // can't open URLs.
   static common::SharedPtr<File> OpenUrl(const char* path, uint32_t flags, uint32_t mode,
                                          int32_t* result, const bool* is_url);
 
-  // These follow links.
+  // Returns the size of a file, or -1 if there is none.
   static int64_t GetFileSize(const char* path);
+  // Stores what is known about a file or a folder. If `path` is a symbolic link, that is what it
+  // leads to.
   static int32_t Getstat(const char* path, LocalFileStat* stat);
-  static bool Exists(const char* path);  // as a regular file or a folder
-  static bool IsFile(const char* path);  // a regular one
+  // Returns whether `path` is a regular file or a folder, or a symbolic link to one.
+  static bool Exists(const char* path);
+  // Returns whether `path` is a regular file or a symbolic link to one.
+  static bool IsFile(const char* path);
+  // Returns whether `path` is a folder or a symbolic link to one.
   static bool IsDirectory(const char* path);
 
-  static int32_t RemoveFile(const char* path);  // or an empty folder
+  // Removes a file or an empty folder.
+  static int32_t RemoveFile(const char* path);
   static int32_t RenameFile(const char* from, const char* to);
   static int32_t Chstat(const char*, LocalFileStat*, uint32_t) { return kFileErrorNotSupported; }
   static int32_t SetThreadDefaultPriority(int32_t) { return kFileErrorNotSupported; }
@@ -56,20 +68,25 @@ class LocalFile final : public File {
   int32_t Flush() override;
   int32_t Getstat(FileStat* stat) override;
 
-  // One at a time: until WaitAsync has returned, every operation that moves data or the position,
-  // opens or closes gives kFileErrorBusy. Data is read and written at the start of the file.
+  // Begins to read from the start of the file, wherever Seek has led.
   int32_t ReadAsync(void* buffer, uint32_t size) override;
+  // Begins to write at the start of the file, wherever Seek has led.
   int32_t WriteAsync(const void* data, uint32_t size) override;
   int32_t FlushAsync() override;
   int32_t WaitAsync(int64_t* result) override;
-  // Cancels what has not begun. WaitAsync is still to be called.
+  // Cancels the asynchronous operation if it hasn't begun its work yet. WaitAsync must be called
+  // all the same.
   int32_t Abort() override;
 
-  // Not supported.
+  // Not supported: always fails.
   int32_t OpenAsync(const OpenArg* arg) override;
+  // Not supported: always fails.
   int32_t CloseAsync() override;
+  // Not supported: always fails.
   int32_t SeekAsync(int64_t offset, int32_t whence) override;
+  // Not supported: always fails.
   int32_t PollAsync(int64_t* result) override;
+  // Not supported: always fails.
   int32_t SetPriority(int32_t priority) override;
 
  private:
@@ -78,9 +95,11 @@ class LocalFile final : public File {
     void operator()(LocalFileImpl* impl) const;
   };
 
+  // Returns the code of a function that isn't supported.
   int32_t NotSupported() const;
 
-  // Calls an operation of the implementation under the lock.
+  // Calls a function of `impl_` with these arguments, under the lock, and returns its result.
+  // Returns kFileErrorNoImpl if there was no memory for `impl_`.
   template <typename Operation, typename... Args>
   auto Call(Operation operation, Args... args) const;
 

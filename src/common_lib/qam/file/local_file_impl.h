@@ -1,4 +1,4 @@
-// What a LocalFile does, without its lock: a descriptor, and at most one asynchronous request.
+// Does the work of a LocalFile, which guards it with a lock.
 #pragma once
 
 #include <aio.h>
@@ -17,7 +17,7 @@ FileStat ToFileStat(const struct stat& status);
 class LocalFileImpl {
  public:
   LocalFileImpl() = default;
-  // Waits for the request, which lies in this object.
+  // Waits for the asynchronous operation, which uses `request_` until it is done.
   ~LocalFileImpl() { WaitAsync(nullptr); }
   LocalFileImpl(const LocalFileImpl&) = delete;
   LocalFileImpl& operator=(const LocalFileImpl&) = delete;
@@ -30,7 +30,8 @@ class LocalFileImpl {
   int32_t Write(const void* data, uint32_t size);
   int64_t Seek(int64_t offset, int32_t whence);
   int32_t Flush();
-  int64_t GetFileSize() const;  // also while another thread is in an operation
+  // In contrast to all other functions, this may be called without LocalFile's lock.
+  int64_t GetFileSize() const;
   int32_t Getstat(FileStat* stat) const;
 
   int32_t ReadAsync(void* buffer, uint32_t size);
@@ -40,12 +41,17 @@ class LocalFileImpl {
   int32_t Abort();
 
  private:
+  // Begins an asynchronous operation. `operation` is the Linux function for it: aio_read, for
+  // example.
   int32_t Submit(int (*operation)(aiocb*), void* buffer, uint32_t size);
 
   base::Descriptor file_;
-  std::atomic<int> shared_descriptor_ = -1;  // that of `file_`, for GetFileSize
+  // The number of `file_`, or -1. GetFileSize reads it while another thread opens or closes the
+  // file.
+  std::atomic<int> shared_descriptor_ = -1;
   aiocb request_{};
-  bool busy_ = false;  // from the start of a request until WaitAsync
+  // Whether an asynchronous operation has begun and WaitAsync hasn't been called for it yet.
+  bool busy_ = false;
 };
 
 }  // namespace qam

@@ -1,8 +1,8 @@
-// A piece of work for a JobQueue. A subclass says what is to be done and what follows.
+// A piece of work for a JobQueue. A subclass says in Run what is to be done, and in Finish what is
+// to happen when that is over.
 //
-//   idle (constructed) -> waiting (enqueued) -> running -> finished
-//
-// An item goes through a queue once.
+// An item is idle until it is put into a queue. There it waits for a worker thread, runs, and is
+// finished. It can't be put into a queue again.
 #pragma once
 
 #include <atomic>
@@ -16,28 +16,33 @@ namespace qam::job {
 
 class JobItem {
  public:
-  struct Option;  // there are none yet
+  struct Option;  // there are no options yet
 
   explicit JobItem(const char* name, const Option* option = nullptr);
   virtual ~JobItem() = default;
   JobItem(const JobItem&) = delete;
   JobItem& operator=(const JobItem&) = delete;
 
-  // An item that is cancelled while it waits is finished without Run. One that runs already looks
-  // at IsCanceled itself. A queue calls this with all queues locked; an override may add items but
-  // not call Check.
+  // Cancels the item. If it still waits for a worker, its Run is never called, but its Finish is.
+  // If it runs already, Run has to ask IsCanceled from time to time and return.
+  //
+  // JobQueue::CancelAllItems calls this while it holds the lock of all queues. A subclass that
+  // overrides it may put items into queues there, but it must not call JobQueue::Check.
   virtual void Cancel();
   bool IsCanceled() const;
 
-  // The work, on a worker thread.
+  // Does the work. A worker thread of the queue calls this.
   virtual int32_t Run() = 0;
 
-  // What follows the work, on the thread that calls the queue's Check. `result` is what Run
-  // returned, or 0 without Run. All queues are locked meanwhile, so it must not wait for another
-  // item; it may use any queue that it does not destroy.
+  // Does what is to follow the work. `result` is what Run has returned, or 0 if Run wasn't called
+  // because the item was cancelled.
+  //
+  // JobQueue::Check calls this on its caller's thread, and holds the lock of all queues meanwhile.
+  // So Finish must not wait for another item. It may use any queue, but not destroy it.
   virtual void Finish(int32_t result) = 0;
 
-  // Prints the name and the first letter of the status.
+  // Prints the name and the first letter of the status: "w" waiting, "r" running, "f" finished, "-"
+  // idle.
   void DumpInfo() const;
 
  private:

@@ -1,6 +1,8 @@
-// The one lock of all job queues: it guards their lists, their workers' items and what the items
-// note about themselves. It is recursive, because items are finished and cancelled under it and may
-// use the queues then.
+// The lock that all job queues share. It guards their lists, the items that their worker threads
+// have, and the status of each item.
+//
+// It is recursive because JobItem::Finish and JobItem::Cancel are called while it is held, and they
+// may use the queues, which lock it again.
 #pragma once
 
 #include "common_lib/qam/thread/mutex.h"

@@ -1,8 +1,10 @@
-// A queue of work with worker threads of its own.
+// A queue of work (JobItem) with its own worker threads.
 //
-// Nothing happens by itself: each call of Check finishes the items that have run and hands waiting
-// ones, in the order of their arrival, to idle workers. So every item's Finish runs on the thread
-// that calls Check. All operations are safe from any thread.
+// The owner has to call Check again and again: nothing happens without it. Check gives waiting
+// items to idle workers, in the order in which they were put into the queue, and calls Finish for
+// those that have run. In this way Finish always runs on a thread that the owner knows.
+//
+// A queue may be used from any thread.
 #pragma once
 
 #include <atomic>
@@ -21,7 +23,9 @@
 
 namespace qam::job {
 
+// The item has been put into a queue before, or the pointer is null.
 constexpr int32_t kErrorItemNotIdle = base::ErrorCode(0x80af0901);
+// The queue has no worker threads, because none could be started.
 constexpr int32_t kErrorNoWorker = base::ErrorCode(0x80af0902);
 
 class JobQueue {
@@ -33,35 +37,42 @@ class JobQueue {
     const thread::Thread::Option* thread_option = nullptr;
   };
 
-  // Without `option` the defaults count. A queue whose threads cannot be started has fewer, or
-  // none.
+  // Starts the worker threads. If `option` is null, the queue has the options above. If some
+  // threads can't be started, the queue works with the others.
   JobQueue(const char* name, const Option* option);
-  // Waits as WaitEmpty.
+  // Finishes all items first, as WaitEmpty does.
   ~JobQueue();
   JobQueue(const JobQueue&) = delete;
   JobQueue& operator=(const JobQueue&) = delete;
 
-  // 0; kErrorItemNotIdle for an item that is or was in a queue, or none; kErrorNoWorker. The item
-  // waits for the next Check.
+  // Puts an item at the end of the queue. It doesn't run before the next call of Check. Returns 0,
+  // kErrorItemNotIdle or kErrorNoWorker.
   int32_t Enqueue(const common::SharedPtr<JobItem>& item);
 
-  // Looks at the items only while a worker is idle: when all are busy, finished and cancelled items
-  // wait as well.
+  // Gives waiting items to idle workers, and calls Finish for items that have run or were
+  // cancelled. Stops as soon as all workers are busy. So if they are busy at the start, Finish
+  // isn't called for any item.
   void Check();
+  // Calls Check for every queue of the process.
   static void CheckAllQueues();
 
-  // Calls Check until no item is left. Not for use in an item.
+  // Calls Check every 10 milliseconds until the queue is empty. An item must not call this, because
+  // it would wait for itself.
   void WaitEmpty();
+  // Returns how many items are in the queue, whether they wait, run or have run.
   int32_t NumItems() const;
-  // Without the default queue.
+  // Returns how many queues the process has. The default queue doesn't count.
   static int32_t NumQueues();
 
   void CancelAllItems();
+  // Changes the priority of the worker threads.
   void ChangePriority(int32_t priority);
 
-  // The default queue, from Init to Exit.
+  // A queue for everybody. It exists from Init to Exit and is null otherwise.
   static inline std::atomic<JobQueue*> default_queue = nullptr;
+  // Makes the default queue.
   static void Init(const Option* option);
+  // Destroys the default queue.
   static int32_t Exit();
 
   // Prints the name and the items.
@@ -69,13 +80,15 @@ class JobQueue {
   static void DumpInfoAllQueues();
 
  private:
+  // Returns a worker thread without an item, or null if all are busy.
   JobThread* IdleWorker() const REQUIRES(job_lock);
 
+  // All queues of the process.
   static inline std::list<JobQueue*> queue_list GUARDED_BY(job_lock);
 
   const std::string name_;
   std::list<common::SharedPtr<JobItem>> items_ GUARDED_BY(job_lock);
-  std::vector<std::unique_ptr<JobThread>> workers_;  // unchanged once constructed
+  std::vector<std::unique_ptr<JobThread>> workers_;  // only the constructor changes it
 };
 
 }  // namespace qam::job

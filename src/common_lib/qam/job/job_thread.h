@@ -1,4 +1,5 @@
-// A worker of a JobQueue.
+// A worker thread of a JobQueue. It sleeps until the queue gives it an item, and runs one item at a
+// time.
 #pragma once
 
 #include "common_lib/qam/job/job_item.h"
@@ -11,15 +12,16 @@ namespace qam::job {
 class JobThread final : public thread::Thread {
  public:
   using Thread::Thread;
-  // Waits for the work in hand.
+  // Waits until the item that runs now has run, and ends the thread.
   ~JobThread() override;
 
   bool IsIdle() const REQUIRES(job_lock) { return item_ == nullptr; }
-  // Has an idle worker run `item`. The caller keeps the item until it has finished.
+  // Runs `item` on this thread, which must be idle. The queue keeps the item until it has run.
   void SetItem(const common::SharedPtr<JobItem>& item) REQUIRES(job_lock);
 
  private:
   void Run() override;
+  // Returns the item that the queue has given to this thread, or null.
   JobItem* Item() const;
 
   thread::Semaphore wake_up_{"KroQamJobThread", 0};

@@ -1,7 +1,4 @@
-// The pointer in which job items, files and the like are handed around.
-//
-// The object goes with its last pointer, on whichever thread drops that. Copies of one pointer may
-// be made and dropped by several threads at once; a single pointer variable is not for two threads.
+// The framework's name for std::shared_ptr. Job items and files are passed around in it.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// A condition variable bound to one mutex.
+// The condition variable of the framework (qam). It belongs to one mutex.
 #pragma once
 
 #include <cstdint>
@@ -10,18 +10,23 @@ namespace qam::thread {
 
 class Cond {
  public:
-  // `mutex` outlives this object. The name and the option are not used.
+  // `mutex` must outlive this object. The name and the option aren't used.
   explicit Cond(Mutex& mutex, const char* name = nullptr, int32_t option = 0);
   Cond(const Cond&) = delete;
   Cond& operator=(const Cond&) = delete;
 
-  // Called with the mutex held, which is given back while waiting and held again on return. Waits
-  // for a notification, at most `ms` milliseconds when that is 1 or more. 1 when the time ran out,
-  // else 0, also when woken for no reason.
+  // Waits until another thread calls Notify or NotifyAll, at most `ms` milliseconds. With 0 or less
+  // it waits without a limit.
+  //
+  // The caller must hold the mutex once. Wait unlocks it while it waits, and locks it again before
+  // it returns. Returns 1 if the time has run out, otherwise 0. Like every condition variable it
+  // can return 0 without a notification, so the caller has to check what it waits for.
   int32_t Wait(int32_t ms);
 
-  int32_t Notify();     // wakes one waiter
-  int32_t NotifyAll();  // wakes all
+  // Wakes one thread that waits.
+  int32_t Notify();
+  // Wakes all threads that wait.
+  int32_t NotifyAll();
 
  private:
   Mutex& mutex_;

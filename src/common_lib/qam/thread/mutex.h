@@ -1,7 +1,7 @@
-// The framework's mutexes. Results are 0 or the thread library's error number, positive.
+// The mutexes of the framework (qam). To hold one until the end of a scope, use base::Lock.
 //
-// The names and options are accepted for the callers' sake and not used. Hold one in a scope with
-// base::Lock.
+// The functions return 0, or an error number of platform/errors.h as a positive number. The names
+// and options that the constructors take aren't used.
 #pragma once
 
 #include <pthread.h>
@@ -12,9 +12,8 @@
 
 namespace qam::thread {
 
-// A plain, error-checking mutex: a second Lock by its owner fails with the deadlock error and takes
-// nothing, and an Unlock by another thread fails too. Code that holds it across a nested call
-// passes the hold down; it does not lock again.
+// A mutex that its owner can't lock twice: the second Lock fails with platform::kDeadlock. An
+// Unlock by a thread that doesn't own the mutex fails too.
 class CAPABILITY("mutex") Mutex {
  public:
   explicit Mutex(const char* name = nullptr, int32_t option = 0);
@@ -24,14 +23,14 @@ class CAPABILITY("mutex") Mutex {
 
   int32_t Lock() ACQUIRE();
   int32_t Unlock() RELEASE();
-  // 0 when the caller has taken the mutex, 1 when it is held already.
+  // Locks the mutex if nobody holds it and returns 0. Otherwise returns 1 without waiting.
   int32_t TryLock() TRY_ACQUIRE(false);
 
  private:
   pthread_mutex_t mutex_;
 };
 
-// A recursive mutex: its owner may lock it again and unlocks it as often.
+// A mutex that its owner may lock several times. It must unlock it as often.
 class CAPABILITY("mutex") RMutex {
  public:
   explicit RMutex(const char* name = nullptr, int32_t option = 0);
@@ -41,6 +40,7 @@ class CAPABILITY("mutex") RMutex {
 
   int32_t Lock() ACQUIRE();
   int32_t Unlock() RELEASE();
+  // Locks the mutex if no other thread holds it and returns 0. Otherwise returns 1 without waiting.
   int32_t TryLock() TRY_ACQUIRE(false);
 
  private:

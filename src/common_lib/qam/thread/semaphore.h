@@ -1,4 +1,4 @@
-// A counting semaphore of this process.
+// The semaphore of the framework (qam): a count that threads take from and add to.
 #pragma once
 
 #include <semaphore.h>
@@ -9,15 +9,16 @@ namespace qam::thread {
 
 class Semaphore {
  public:
-  // Only the initial count matters.
+  // The name and the options aren't used.
   Semaphore(const char* name, int32_t initial_count, int32_t = 0, int32_t = 0);
   ~Semaphore();
   Semaphore(const Semaphore&) = delete;
   Semaphore& operator=(const Semaphore&) = delete;
 
-  // 0, or -1 as the thread library.
-  int32_t Acquire();  // waits until the count is above 0, then takes one
-  int32_t Release();  // gives one and wakes a waiter
+  // Waits until the count is above 0, and takes one from it. Returns 0, or -1 if it fails.
+  int32_t Acquire();
+  // Adds one to the count, which wakes a thread that waits. Returns 0, or -1 if it fails.
+  int32_t Release();
 
  private:
   sem_t semaphore_;

@@ -1,9 +1,12 @@
-// A named heap of a fixed size with a lock of its own: each service keeps what it allocates in one,
-// so that none can starve the others.
+// A heap with a name and a fixed size. Each service takes its memory from a heap of its own, so a
+// service that needs too much can't take it from the others.
 //
-// Heaps are built by static initialisers too, so nothing here or below needs one. All operations
-// are safe from any thread. What damages the heap (freeing twice, freeing a foreign pointer,
-// writing past a block's end) ends the process with a message when it comes to light.
+// A heap may be used from any thread. It may also be a static object, and be used before `main`
+// begins.
+//
+// If a program damages a heap, the process ends with a message as soon as the heap notices it. It
+// notices that a block is freed twice, that a pointer isn't from this heap, and that somebody has
+// written behind the end of a block.
 #pragma once
 
 #include <atomic>
@@ -17,7 +20,7 @@
 namespace qam::memory {
 
 struct HeapInfo {
-  int32_t kind;  // 1 when a heap filled it
+  int32_t kind;  // always 1
   uint32_t free_bytes;
 };
 
@@ -25,50 +28,65 @@ class HeapAllocator final : public MemoryAllocator {
  public:
   struct Option {
     uint32_t reserved[2];
-    bool quiet;  // no warning line when an allocation fails
-    bool second_flag;
+    bool quiet;        // prints no warning when an allocation fails
+    bool second_flag;  // not used
   };
 
-  // A heap of `size` bytes. With `block` it lives in the caller's memory, which it never frees;
-  // without, it makes its own block, twice as large: sizes were chosen for 32-bit pointers, and the
-  // size that the heap reports stays as given. A heap that got no memory still constructs; each
-  // allocation from it then fails.
+  // Makes a heap of `size` bytes. If `block` is not null, the heap lies in that memory, which
+  // belongs to the caller.
+  //
+  // If `block` is null, the heap gets memory of its own, and twice as much as `size` says: the
+  // sizes of the services' heaps were chosen for pointers of 32 bits. The heap still reports
+  // `size`.
+  //
+  // If there is no memory for the heap, every allocation from it fails.
   HeapAllocator(void* block, uint32_t size, const char* name, const Option* option);
-  // Blocks still allocated vanish with the heap.
+  // Frees the heap's memory, with all blocks that are still in use.
   ~HeapAllocator() override;
   HeapAllocator(const HeapAllocator&) = delete;
   HeapAllocator& operator=(const HeapAllocator&) = delete;
 
-  // The heap as the standard containers want it: std::pmr::vector<int> v(heap.resource()). Throws
+  // Lets standard containers use this heap: std::pmr::vector<int> v(heap.resource()). They throw
   // std::bad_alloc when the heap is full.
   std::pmr::memory_resource* resource() { return &resource_; }
 
-  // Null when there is no room, with a warning line unless the heap is quiet. Blocks are aligned to
-  // 16 bytes.
+  // Returns a block that is aligned to 16 bytes. If the heap is full, prints a warning and returns
+  // null.
   void* kro_qam_malloc(uint32_t size);
   void kro_qam_free(void* memory);
+  // Changes the size of a block, which may move. If the heap is full, prints a warning and returns
+  // null, and the old block stays as it is.
   void* kro_qam_realloc(void* memory, uint32_t size);
+  // Returns a block for `count` objects of `size` bytes, filled with zeros. If the heap is full,
+  // prints a warning and returns null.
   void* kro_qam_calloc(uint32_t count, uint32_t size);
-  // An alignment that is no power of two is raised to the next one.
+  // Returns a block with the given alignment, which is raised to the next power of two if it isn't
+  // one. If the heap is full, prints a warning and returns null.
   void* kro_qam_memalign(uint32_t alignment, uint32_t size);
-  // What the caller may use of a block: at least the size that was asked for.
+  // Returns how many bytes of a block may be used: at least as many as the caller has asked for.
+  // Returns 0 for null.
   uint32_t kro_qam_musable_size(void* memory);
+  // Does nothing.
   void kro_qam_mtrim() {}
 
   int32_t GetType() override { return 0; }
   const char* GetName() override { return name_; }
   void GetRange(void** base, uint32_t* size) override;
-  // Of the whole block, so it may be more than the size that the heap reports.
+  // Returns how many bytes are free. That can be more than the size of the heap, because a heap
+  // with memory of its own has twice as much as it reports.
   uint32_t GetFreeSize() override { return space_.use().left; }
   int32_t QueryInfo(HeapInfo* info);
 
-  // The bytes handed out and not yet freed, and the most there ever were.
+  // Returns how many bytes are in use now.
   uint32_t used_bytes() { return space_.use().used; }
+  // Returns how many bytes were in use at most, at any time so far.
   uint32_t peak_bytes() { return space_.use().peak; }
-  // How often resource() has thrown.
+  // Returns how often a container has thrown std::bad_alloc because the heap was full.
   uint32_t refusals() const { return refusals_; }
 
-  // Debug forms. Source file, line and flags are not used.
+  // The functions whose names end in _d do the same as those without it. Debugging builds of the
+  // system's libraries call them and add the source file, the line and flags, which aren't used.
+
   void* kro_qam_malloc_d(uint32_t size, const char*, int32_t, uint32_t) {
     return kro_qam_malloc(size);
   }
@@ -83,24 +101,31 @@ class HeapAllocator final : public MemoryAllocator {
     return kro_qam_memalign(alignment, size);
   }
 
-  // Diagnostics. The dumps print the free bytes; the checks find nothing, since the heap checks
-  // itself as it works.
+  // Prints how many bytes are free.
   void kro_qam_dump_heap_info(int32_t) { kro_qam_dump_heap_status(); }
+  // Prints how many bytes are free.
   void kro_qam_dump_heap_status();
+  // Does nothing and returns 0.
   int32_t kro_qam_report_memoryblocks(void (*)(void*), void*) { return 0; }
+  // Does nothing and returns 0: the heap notices damage by itself.
   int32_t kro_qam_check_memorybounds() { return 0; }
+  // Does nothing and returns 0.
   int32_t kro_qam_check_memoryleaks(int32_t, int32_t) { return 0; }
+  // Does nothing and returns 0: the heap notices damage by itself.
   int32_t CheckMemoryBounds(void*) { return 0; }
 
-  // The list of all heaps, for the dump that DoCommand prints. Heaps built while it exists are in
-  // it until they are destroyed.
+  // Begins a list of heaps, from which DoCommand prints them. `first` is in it, and every heap that
+  // is made from now on, until it is destroyed. Nothing in this process calls this.
   static void initializeAllocatorList(HeapAllocator* first);
+  // Ends the list of heaps. The argument isn't used.
   static void finalizeAllocatorList(HeapAllocator* heap);
+  // Returns whether a heap is in the list of heaps.
   static bool is_register_allocator(HeapAllocator* heap);
+  // Prints the list of heaps with their sizes and what is in use. The arguments aren't used.
   static void DoCommand(const char* command, void* argument);
 
  private:
-  // Forwards to the heap.
+  // Passes what a container asks for on to the heap.
   class Resource final : public std::pmr::memory_resource {
    public:
     explicit Resource(HeapAllocator& heap) : heap_(heap) {}

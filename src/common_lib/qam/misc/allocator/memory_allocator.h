@@ -1,4 +1,5 @@
-// What every heap of the framework can be asked.
+// The interface of the framework's heaps. (The framework's name is qam: its heaps, threads, jobs
+// and files lie in common_lib/qam.) HeapAllocator is the only heap here.
 #pragma once
 
 #include <cstdint>
