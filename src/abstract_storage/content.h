@@ -1,4 +1,4 @@
-// A file, a photo, a video or a post (item.h).
+// A content is a file, a photo, a video or a post (item.h).
 #pragma once
 
 #include <cstdint>
@@ -10,15 +10,16 @@
 
 namespace AbstractStorage {
 
-// The one mode in which the contents of the web services open.
+// The mode for opening a content of a web service. No other mode is accepted there.
 constexpr int32_t kUploadMode = platform::kWriteOnly | platform::kCreate;
 
 class Content : public Item {
  public:
-  // `mode` is made of platform::OpenFlag; `permission` is for a file that is created.
+  // Opens the content. `mode` consists of flags of platform::OpenFlag. `permission` counts only for
+  // a file that is created.
   virtual int32_t Open(int32_t mode, uint16_t permission) = 0;
   virtual int32_t Close() = 0;
-  // `done` is 0 at the end.
+  // Reads the next bytes. `done` says how many, and is 0 at the end.
   virtual int32_t Read(void* /*buffer*/, int32_t /*size*/, int32_t& /*done*/) {
     return kNotImplemented;
   }
@@ -29,19 +30,20 @@ class Content : public Item {
   virtual int32_t SeekTime(int64_t /*time*/, int64_t& /*position*/) { return kNotImplemented; }
   virtual int32_t Flush() { return kNotImplemented; }
   virtual int32_t Remove() { return kNotImplemented; }
-  // Takes the new path and tells the listeners. The storage itself is left to the derived class.
+  // Changes the path of this object and tells the listeners. To rename a real file, a derived class
+  // must override it.
   int32_t Rename(std::string_view new_path) override;
 
-  // Codes of metadata_reader_writer/media_type.h.
+  // Returns the content's media types, as codes of metadata_reader_writer/media_type.h.
   const std::vector<uint32_t>& GetMimeTypes() const { return mime_types_; }
-  // What follows the last ".", be it in the name of a folder.
+  // Returns what follows the last "." of the path, even if that is part of a folder's name.
   static std::string_view GetExtension(std::string_view path);
 
  protected:
   Content(ServiceType service, std::string_view path)
       : Item(service, ItemType::kContent, String(path)) {}
 
-  // Rename's work; needs no memory.
+  // Does the work of Rename without needing memory.
   void MoveTo(String new_path);
 
   std::vector<uint32_t> mime_types_;

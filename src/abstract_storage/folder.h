@@ -1,4 +1,5 @@
-// A directory, an album or an account (item.h). Its path ends with "/", unless it is empty.
+// A folder is a directory, an album or an account (item.h). Its path ends with "/", unless it is
+// empty.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +12,10 @@ namespace AbstractStorage {
 
 class Folder : public Item {
  public:
-  // A listing: NextItem gives the items of that type in turn, and a failure after the last.
+  // Begins to list the items of a type.
   virtual int32_t Open(ItemType /*filter*/) { return kNotImplemented; }
   virtual int32_t Close() { return kNotImplemented; }
+  // Gives the next item of the list, and fails after the last one.
   virtual int32_t NextItem(std::shared_ptr<Item>&) { return kNotImplemented; }
 
   virtual int32_t Remove(bool /*recursive*/) { return kNotImplemented; }
@@ -23,7 +25,7 @@ class Folder : public Item {
   virtual int32_t RemoveFolder(std::string_view /*name*/, bool /*recursive*/) {
     return kNotImplemented;
   }
-  // Nothing is stored before the content is opened.
+  // Makes a content object. Nothing is stored until the content is opened.
   virtual int32_t NewContent(std::string_view name, std::shared_ptr<Content>& out) = 0;
   virtual int32_t RemoveContent(std::string_view /*name*/) { return kNotImplemented; }
 

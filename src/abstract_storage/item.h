@@ -1,5 +1,7 @@
-// One tree of items for every place that media go to: a storage finds folders and contents by their
-// paths, a folder lists and makes them, and a content is read and written like a file.
+// Media can be stored in a local folder or at a web service, and all these places have the same
+// interface: a tree of items. A storage finds folders and contents by their paths. A folder lists
+// its items and makes new ones. A content is read and written like a file. An upload looks like
+// this:
 //
 //   manager->GetStorage("twitter:", storage);
 //   storage->GetForder("twitter:/me", folder);
@@ -7,8 +9,9 @@
 //   content->SetMetadata(record);
 //   content->Open(kUploadMode, 0);   Write ...   Close
 //
-// Results are 0 or negative (storage_error.h). What an item does not offer gives kNotImplemented,
-// and a full heap kNoMemory. An item serves one thread at a time; it may outlive its service.
+// The functions return 0 or a negative code (storage_error.h). An item that doesn't offer an
+// operation returns kNotImplemented, and kNoMemory is returned when the heap is full. Only one
+// thread at a time may use an item. An item stays usable when its service is unloaded.
 #pragma once
 
 #include <cstdint>
@@ -29,17 +32,19 @@ enum class ItemType : int32_t { kAny = 0, kStorage = 1, kFolder = 2, kContent = 
 struct Stat {
   int64_t size;
   uint32_t mode;               // type and permission bits
-  int64_t status_change_time;  // seconds since 1970, like the others
-  int64_t access_time;
-  int64_t modification_time;
+  int64_t status_change_time;  // seconds since 1970
+  int64_t access_time;         // seconds since 1970
+  int64_t modification_time;   // seconds since 1970
 };
 
 class Content;
 
-// Can be written into a content, which is opened and closed for it, and be read back.
+// An object that can be stored as a record.
 class Serializable {
  public:
+  // Writes the record into `target`, which is opened and closed here.
   virtual int32_t writeExternal(Content& /*target*/) { return kNotImplemented; }
+  // Reads the record from `source`, which is opened and closed here.
   virtual int32_t readExternal(Content& /*source*/) { return kNotImplemented; }
 
  protected:
@@ -52,12 +57,12 @@ class Item : public Serializable {
   Item(const Item&) = delete;
   Item& operator=(const Item&) = delete;
 
-  // `request` names the fields that are wanted, or is null.
+  // Gives the item's metadata. `request` names the fields that are wanted; null stands for all.
   virtual int32_t ParseMetadata(const Metadata* /*request*/, Metadata* /*output*/) {
     return kNotImplemented;
   }
-  // Credentials and attributes. They add to those of earlier calls, and are not handed on to the
-  // items that this one makes.
+  // Sets credentials and other attributes. Those of earlier calls stay. They count only for this
+  // item, not for items that it makes.
   virtual int32_t SetMetadata(const Metadata&) { return kNotImplemented; }
   virtual int32_t GetThumbnail(std::shared_ptr<Content>&) const { return kNotImplemented; }
   virtual int32_t CreateThumbnail(void* /*source*/, std::shared_ptr<Content>&) const {
@@ -71,16 +76,19 @@ class Item : public Serializable {
   ServiceType GetService() const { return service_; }
 
   const String& GetPathName() const { return path_; }
-  // Empty while no loaded service serves the path.
+  // Returns the name of the storage that the path belongs to. It is empty if no loaded service has
+  // one.
   String GetStorageName() const;
-  // A part of the path: all for a storage, the last segment for a content, and that with its "/"
-  // for a folder. A folder at the top is just "/".
+  // Returns the item's name: for a storage the whole path, for a content the last segment of the
+  // path, and for a folder the last segment with its "/". The name of a folder at the top is only
+  // "/".
   std::string_view GetName() const;
-  // The last segment, whether a "/" follows it or not.
+  // Returns the last segment of a path without a final "/".
   static std::string_view GetName(std::string_view path);
 
-  // In place of an earlier field with the key. Throws std::bad_alloc.
+  // Sets a text in a record, and replaces an earlier field with this key. Throws std::bad_alloc.
   static void set_meta(Metadata& record, std::string_view key, std::string_view text);
+  // Sets a number in a record, and replaces an earlier field with this key. Throws std::bad_alloc.
   static void set_meta(Metadata& record, std::string_view key, uint64_t number);
 
  protected:
@@ -94,7 +102,8 @@ class Item : public Serializable {
   const ItemType type_;
 };
 
-// Makes a `T` in the storages' memory. `out` stays as it is when that is full.
+// Makes an item of the class `T` in the storages' memory. If that is full, it returns kNoMemory,
+// and `out` stays as it is.
 template <typename T, typename Base>
 int32_t MakeItem(std::shared_ptr<Base>& out, const auto&... arguments) {
   return OrNoMemory([&] {
@@ -103,7 +112,7 @@ int32_t MakeItem(std::shared_ptr<Base>& out, const auto&... arguments) {
   });
 }
 
-// For a lookup, which hands out nothing when it fails.
+// Returns the result of `look_up`, which sets `out`. If it fails, `out` becomes empty.
 int32_t EmptyOnFailure(auto& out, auto&& look_up) {
   const int32_t result = OrNoMemory(look_up);
   if (result < 0) out.reset();

@@ -1,5 +1,5 @@
-// A content as the place of an item's record. It is opened and closed here, and its failures are
-// passed on.
+// Reads and writes the record of an item (Serializable) in a content. The functions open and close
+// the content, and return its error codes.
 #pragma once
 
 #include <cstdint>
@@ -9,10 +9,10 @@
 
 namespace AbstractStorage {
 
-// Appends all that `source` holds.
+// Appends everything in `source` to `text`.
 int32_t ReadRecord(Content& source, String& text);
 
-// kFailed when `target` takes only a part.
+// Writes `text` to `target`. Returns kFailed if only a part could be written.
 int32_t WriteRecord(Content& target, int32_t mode, uint16_t permission, std::string_view text);
 
 }  // namespace AbstractStorage

@@ -1,5 +1,6 @@
-// Who wants to hear of storages and items. The calls come on the thread that has made the change,
-// under the manager's lock; they may call the manager, but change none of its storages.
+// Listeners for changes of storages and items. They are called on the thread that has made the
+// change, with the storage manager's lock held. They may call the manager, but must not add or
+// remove storages.
 #pragma once
 
 #include <string_view>

@@ -1,4 +1,4 @@
-// The manager's one object, and the memory that comes with it.
+// Makes and ends the storage manager, and gives out its memory.
 
 #include "abstract_storage/memory.h"
 
@@ -44,7 +44,7 @@ void StorageManager::ReleaseInstance() {
   StorageManager* const manager = g_manager;
   if (manager == nullptr) return;
   {
-    // Its texts go back through the manager, which has to be whole for that.
+    // The manager's own texts are freed through the manager, so this must happen before it ends.
     const base::Lock hold_lists(manager->lock_);
     manager->Forget();
   }

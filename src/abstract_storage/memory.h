@@ -1,4 +1,5 @@
-// Items and their texts live in the memory that the storage manager was given.
+// The memory of all items and their texts. It comes from the allocator that the storage manager was
+// given.
 #pragma once
 
 #include <cstddef>
@@ -15,16 +16,16 @@ namespace AbstractStorage {
 class MemAllocator {
  public:
   virtual ~MemAllocator() = default;
-  // A block aligned to 16 bytes, or null.
+  // Returns a block that is aligned to 16 bytes, or null.
   virtual void* allocate(uint32_t size, void* user) = 0;
   virtual void deallocate(void* block, void* user) = 0;
 };
 
-// Null, and a line in the log, when the memory is full.
+// Returns null, and logs a line, when there is no memory.
 void* AbsMalloc(uint32_t size);
 void AbsFree(void* block);
 
-// For the standard containers.
+// The same memory in the form that base::Allocator takes.
 struct Heap {
   static void* malloc(size_t size) {
     return size <= UINT32_MAX ? AbsMalloc(static_cast<uint32_t>(size)) : nullptr;
@@ -36,6 +37,7 @@ using StlAlloc = base::Allocator<T, Heap>;
 
 using String = std::basic_string<char, std::char_traits<char>, StlAlloc<char>>;
 
+// Returns the texts as one.
 String Join(const auto&... texts) {
   String joined;
   joined.reserve((std::string_view(texts).size() + ...));
@@ -43,7 +45,8 @@ String Join(const auto&... texts) {
   return joined;
 }
 
-// The frame of every public operation that needs memory, here or of the JSON library.
+// Returns the result of `work`, or kNoMemory if it has thrown because this memory or the JSON
+// library's is full. Every public operation that needs memory does its work in here.
 int32_t OrNoMemory(auto&& work) { return kro::Json::OrNoMemory(kNoMemory, work); }
 
 }  // namespace AbstractStorage

@@ -1,5 +1,5 @@
-// What the storage manager loads: a service names its storages and makes their objects. Only the
-// manager calls it, under its lock, and catches a lack of memory.
+// A service names its storages and makes their objects. Only the storage manager calls it. The
+// manager holds its lock meanwhile and catches std::bad_alloc.
 #pragma once
 
 #include <cstdint>
@@ -15,14 +15,18 @@ class Service {
  public:
   virtual ~Service() = default;
 
-  // kFailed when it is in that state already. Both forget the names.
+  // Starts the service, which then has no storages yet. Returns kFailed if it is started already.
   virtual int32_t Start() { return SetStarted(true); }
+  // Stops the service, and forgets its storages. Returns kFailed if it is not started.
   virtual int32_t Stop() { return SetStarted(false); }
 
-  // Finds the names that NextStorage then gives in turn, with kFailed after the last.
+  // Finds out which storages there are.
   virtual int32_t SearchStorage() = 0;
+  // Gives the name of the next storage that SearchStorage has found. Returns kFailed after the
+  // last.
   int32_t NextStorage(String& name);
-  // The storage of the first name that occurs anywhere in `path`; else kNotFound and none.
+  // Makes the object of the first storage whose name occurs anywhere in `path`. Returns kNotFound,
+  // and no storage, if there is none.
   int32_t CreateStorage(std::string_view path, std::shared_ptr<Storage>& out);
 
   ServiceType GetServiceType() const { return type_; }

@@ -1,7 +1,7 @@
-// Lets another thread end whatever the storages do on the web for one piece of work.
+// Lets another thread end the web requests that the storages make for a piece of work:
 //
-//   StopScope scope(source.get_token());          // then GetItem, Open, Write ...
-//   source.request_stop();                        // from any thread
+//   StopScope scope(source.get_token());          // the working thread; then GetItem, Open, Write
+//   ... source.request_stop();                        // any other thread
 #pragma once
 
 #include <stop_token>
@@ -9,8 +9,9 @@
 
 namespace AbstractStorage {
 
-// While it lives, the requests that storages, folders and contents make on its thread end with
-// http::kAborted once the token is stopped: the one that runs, and each that would come later.
+// While the scope exists, it covers all requests that storages, folders and contents make on its
+// thread. When the token is stopped, the request that is under way and all later ones end with
+// http::kAborted.
 class StopScope {
  public:
   explicit StopScope(std::stop_token token) : outer_(std::exchange(current_, std::move(token))) {}
@@ -18,7 +19,8 @@ class StopScope {
   StopScope(const StopScope&) = delete;
   StopScope& operator=(const StopScope&) = delete;
 
-  // Never stopped outside of any scope.
+  // Returns the token of the innermost scope on this thread. Outside of all scopes it is never
+  // stopped.
   static const std::stop_token& Current() { return current_; }
 
  private:

@@ -1,4 +1,5 @@
-// The top of a tree of items (item.h). Its path is its name, with which the paths in it begin.
+// A storage is the top of a tree of items (item.h). Its path is its name, and the paths of all
+// items in it begin with that name.
 #pragma once
 
 #include <cstdint>
@@ -20,13 +21,15 @@ class Storage : public Item {
 
   virtual bool IsExist(std::string_view /*path*/) { return false; }
   virtual int32_t GetItem(std::string_view path, std::shared_ptr<Item>& out) = 0;
+  // Finds a folder. ("Forder" is how the system spells this name.)
   virtual int32_t GetForder(std::string_view path, std::shared_ptr<Folder>& out) = 0;
   virtual int32_t GetContent(std::string_view /*path*/, std::shared_ptr<Content>&) {
     return kNotImplemented;
   }
 
-  // An item of this service as a record in a content of any, and back.
+  // Writes a record of an item of this storage into `target`, which may belong to any service.
   virtual int32_t Serialize(Content& /*target*/, Item&) { return kNotImplemented; }
+  // Makes the item again from such a record.
   virtual int32_t Deserialize(Content& /*source*/, std::shared_ptr<Item>&) {
     return kNotImplemented;
   }

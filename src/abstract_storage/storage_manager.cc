@@ -17,7 +17,8 @@ int32_t Enter(std::vector<Listener*>& listeners, Listener* listener) {
   });
 }
 
-// A listener may come or go during a call; the one behind it must not be passed over for that.
+// Calls every listener. A listener may be added or removed during a call; then the one after it
+// must not be skipped.
 template <typename Listener>
 void Tell(const std::vector<Listener*>& listeners, auto event, auto... arguments) {
   for (size_t at = 0; at < listeners.size();) {

@@ -1,8 +1,8 @@
-// The one registry of the media storages: it loads services, finds the storage that serves a path
-// (item.h goes on from there), owns the items' memory, and passes events on to listeners.
+// The storage manager. It loads the services, finds the storage for a path (item.h shows what comes
+// then), owns the memory of all items, and tells listeners what has changed.
 //
-// Any thread may call. Whoever gets kConflict from Initialize or Load is not the first, and leaves
-// Terminate or Unload to the one who was.
+// Any thread may call it. If Initialize or Load returns kConflict, somebody else has called it
+// before. Then Terminate or Unload is that caller's business.
 #pragma once
 
 #include <cstdint>
@@ -18,53 +18,71 @@ namespace AbstractStorage {
 
 class StorageManager {
  public:
-  // Null for a type that there is none of.
+  // Makes a service, or returns null for an unknown type.
   using ServiceFactory = std::unique_ptr<Service> (*)(ServiceType type);
 
-  // The first call makes the manager and decides on its memory: `allocator` with `user`, or, with a
-  // warning, the C library's. Null only if `allocator` has no room for it.
+  // Returns the manager. The first call makes it, and from then on all memory comes from
+  // `allocator`, which gets `user` with each call. Returns null if there is no memory for the
+  // manager.
   static StorageManager* GetInstance(MemAllocator& allocator, void* user);
+  // Returns the manager. If this call has to make it, it logs a warning, and all memory comes from
+  // the C library.
   static StorageManager* GetInstance();
-  // Nobody may be using it, and no item or text of it may be left.
+  // Ends the manager. Nobody may be using it, and none of its items and texts may be left.
   static void ReleaseInstance();
 
-  // The services lie above this library, so the module's start brings them.
+  // Sets the function that makes services. This library can't name the services itself, because
+  // they include its headers.
   void SetServiceFactory(ServiceFactory factory);
 
-  // They start and end the metadata reader/writer, whose result they give, and forget all services
-  // and listeners. kConflict when the manager is in that state already.
+  // Starts the manager and the metadata reader/writer, and returns the latter's result. Returns
+  // kConflict if the manager is started already.
   int32_t Initialize();
+  // Unloads all services, forgets all listeners, and ends the metadata reader/writer, whose result
+  // it returns. Returns kConflict if the manager is not started.
   int32_t Terminate();
 
-  // kConflict when it is loaded; kFailed for an unknown type.
+  // Starts a service and adds its storages. Returns kConflict if the service is loaded already, and
+  // kFailed for an unknown type.
   int32_t Load(ServiceType type);
-  // These give kNotFound when it is not loaded. Update asks it anew for its storages.
+  // Removes a service and its storages. Returns kNotFound if it is not loaded.
   int32_t Unload(ServiceType type);
+  // Asks a service again which storages it has. Returns kNotFound if it is not loaded.
   int32_t Update(ServiceType type);
-  // Null when it is not loaded; good until it is unloaded.
+  // Returns a service, or null if it is not loaded. The pointer is valid until the service is
+  // unloaded.
   Service* get_service_instance(ServiceType type);
 
-  // A storage serves each path in which its name occurs, anywhere; the one announced first wins.
-  // Without one: kNotFound and none, or an empty name.
+  // Finds the storage for a path: the first one whose name occurs anywhere in the path. Returns
+  // kNotFound, and no storage, if there is none.
   int32_t GetStorage(std::string_view path, std::shared_ptr<Storage>& out);
+  // Returns the name of the storage that GetStorage would find, or an empty text.
   String get_storage_name(std::string_view path);
   int32_t GetStorageNameList(std::vector<String>& out);
 
-  // For a loaded service whose storages come and go.
+  // Adds a storage of a loaded service. The service calls it when a storage has appeared.
   void NotifyStorageAttached(std::string_view name, ServiceType type);
+  // Removes a storage. Its service calls it when the storage has vanished.
   void NotifyStorageDetached(std::string_view name);
 
-  // Listeners are not owned, and are called in the order of their registration. kConflict for one
-  // that is there already, kNotFound for one that is not.
+  // Adds a listener for storages. Listeners are called in the order of their registration, and must
+  // live until they are unregistered. Returns kConflict if the listener is registered already.
   int32_t RegisterListener(StorageEventListener* listener);
+  // Adds a listener for items, by the same rules as one for storages.
   int32_t RegisterListener(ItemEventListener* listener);
+  // Returns kNotFound if the listener is not registered.
   int32_t UnregisterListener(const StorageEventListener* listener);
+  // Returns kNotFound if the listener is not registered.
   int32_t UnregisterListener(const ItemEventListener* listener);
 
-  // For items.
+  // Tells the listeners that an item was made. Like the other three calls below, this one is made
+  // by the items themselves.
   void NotifyCreate(std::string_view path, bool recursive);
+  // Tells the listeners that a content was closed after writing.
   void NotifyWriteClose(std::string_view path);
+  // Tells the listeners that an item was removed.
   void NotifyRemove(std::string_view path, bool recursive);
+  // Tells the listeners that an item's metadata has changed.
   void NotifySetMetadata(std::string_view path);
 
   void* Malloc(uint32_t size) { return allocator_.allocate(size, user_); }

@@ -9,7 +9,8 @@ constexpr std::string_view kApiHost = "social_api_host";
 constexpr std::string_view kVideoHost = "social_video_host";
 constexpr std::string_view kBodyEnd = "\r\n--AaB03x--";
 
-// Objects and tokens go out as they are, but for what would end their place in the address.
+// Tells which characters of an object's name or a token are not percent-encoded in the address: all
+// but those that would end the path or the parameter.
 bool StaysInPlace(char c) { return c > ' ' && c <= '~' && c != '#' && c != '&' && c != '?'; }
 
 String PrivacyParameter(std::string_view privacy) {
@@ -63,7 +64,7 @@ int32_t FacebookAPI::StartUpload(std::string_view token, std::string_view target
   const String start = BodyStart(upload, video);
   const auto length = MultipartLength(start, upload.file_size, kBodyEnd);
   if (!length) return kBadArgument;
-  // The comma, like "post-data" above, is what this service is used to.
+  // The comma here and "post-data" above are unusual, but the service expects them.
   const HttpHeaders headers = {{"Content-type", "multipart/form-data, boundary=AaB03x"}};
   if (BeginRequest(url, KRO_HTTP_METHOD_POST, headers, *length, start) < 0) return kRequestFailed;
   content_length = *length;

@@ -1,5 +1,5 @@
-// Requests to the social network's Graph API. Each gives 0 when an answer has come, whatever its
-// status, and else kRequestFailed.
+// Requests to the social network's Graph API. Unless a comment says more, they return 0 if an
+// answer has come, with whatever status, and kRequestFailed if none has come.
 #pragma once
 
 #include <cstdint>
@@ -11,29 +11,32 @@ namespace AbstractStorage {
 
 class FacebookAPI final : public WebClient {
  public:
-  // The target of every video; that of a photo is its album and "/photos".
+  // Every video is uploaded to this target. The target of a photo is its album's id and "/photos".
   static constexpr std::string_view kVideos = "me/videos";
 
   struct Upload {
     std::string_view content_type;
     std::string_view file_name;
     uint64_t file_size;
-    std::string_view title;  // only a video has one
+    std::string_view title;  // only for a video
     std::string_view description;
     std::string_view privacy;
   };
 
   FacebookAPI() : WebClient("FacebookAPI") {}
 
-  // `object` is "me" or an id, and may go on with the name of a list: "me/albums".
+  // Asks for the properties of an object. `object` is "me" or an id. With the name of a list after
+  // it ("me/albums") the answer is that list.
   int32_t GetObjectProperties(std::string_view token, std::string_view object,
                               HttpResponse& response);
   int32_t CreateAlbum(std::string_view token, std::string_view object, std::string_view name,
                       std::string_view message, std::string_view privacy, HttpResponse& response);
 
-  // StartUpload, SendContent ..., FinishUpload. kBadArgument for a body of 2 GiB or more.
+  // Begins an upload, and gives the length of the request's body. Then SendContent sends the file
+  // piece by piece. Returns kBadArgument if the body would be 2 GiB or more.
   int32_t StartUpload(std::string_view token, std::string_view target, const Upload& upload,
                       uint64_t& content_length);
+  // Ends the upload and receives the answer.
   int32_t FinishUpload(HttpResponse& response);
 
  private:

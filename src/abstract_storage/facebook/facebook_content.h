@@ -1,11 +1,15 @@
 // A photo or a video of the social network (web/web_content.h).
 //
-// It takes "access_token", "content_type" ("image/jpeg" or "video/mp4"; else Open gives
-// kNotImplemented), "filename", "filesize", "title", "description" and "privacy". A photo goes to
-// the album that its folder names, a video to the user. Close gives 0 for every answer of status
-// 200, also one that can't be read: the file is there, and a failure would have it posted twice.
+// Metadata that it takes: "access_token", "content_type", "filename", "filesize", "title",
+// "description" and "privacy". If "content_type" is neither "image/jpeg" nor "video/mp4", Open
+// returns kNotImplemented. A photo goes to the album that its folder names, and a video goes to the
+// user.
 //
-// Once it is uploaded, ParseMetadata asks the service, and takes no request.
+// Close returns 0 whenever the answer's status is 200, even if the answer can't be read: the
+// service has the file, and if Close failed, the caller would post it a second time.
+//
+// After the upload ParseMetadata asks the service, and returns kNotSupported if the caller wants
+// only certain fields.
 #pragma once
 
 #include <cstdint>

@@ -71,7 +71,7 @@ int32_t FacebookFolder::CreateAlbum() {
   return 0;
 }
 
-// Whether to go on.
+// Adds one of the folder's lists to `entries_`. Returns false if no more lists are to be asked for.
 bool FacebookFolder::List(std::string_view list, ItemType type) {
   HttpResponse response;
   if (AskForObject(attributes_, Join(GetName(path_), list), response) < 0) return true;
@@ -99,7 +99,7 @@ int32_t FacebookFolder::NextItem(std::shared_ptr<Item>& out) {
                                : MakeItem<FacebookContent>(item, path, true);
     if (result < 0) return result;
     ++next_;
-    out = std::move(item);  // last, for `out` may be what keeps this folder
+    out = std::move(item);  // comes last, because `out` may hold the last reference to this folder
     return 0;
   });
 }

@@ -1,7 +1,8 @@
-// A user or an album of the social network. It takes "access_token".
+// A user of the social network, or one of the user's albums. It needs the metadata "access_token".
 //
-// A folder from NewFolder becomes an album of the user when it is opened, by its "title",
-// "description" and "privacy". The names of new items are ignored: the service gives the ids.
+// A folder from NewFolder does not exist yet. When it is opened, the service makes an album with
+// its "title", "description" and "privacy". The names that callers give to new items are ignored,
+// because the service gives them ids.
 #pragma once
 
 #include <cstdint>
@@ -20,11 +21,12 @@ class FacebookFolder final : public Folder {
       : Folder(ServiceType::kFacebook, path), exists_(exists) {}
 
   int32_t SetMetadata(const Metadata& record) override { return attributes_.Take(record); }
-  // kNotFound until it exists.
+  // Returns kNotFound until the folder exists.
   int32_t ParseMetadata(const Metadata* request, Metadata* output) override;
 
-  // Lists the first page each of albums, photos and videos, whatever the filter. A list that can't
-  // be had is left out; one that is not JSON is the end.
+  // Lists the albums, the photos and the videos, but only the first page of each. The filter is
+  // ignored. If the service refuses one of these lists, it is left out. After an answer that is not
+  // JSON nothing more is asked.
   int32_t Open(ItemType filter) override;
   int32_t Close() override;
   int32_t NextItem(std::shared_ptr<Item>& out) override;

@@ -1,6 +1,6 @@
 // The storage "facebook:". The last segment of a path names an object: "facebook:/me/" is the user,
-// and an id after it an album, a photo or a video. Every lookup asks the service, with the
-// "access_token" that was set as metadata.
+// and "facebook:/me/ID" is an album, a photo or a video. Every lookup is a request to the service.
+// It needs the metadata "access_token".
 #pragma once
 
 #include <cstdint>
@@ -25,15 +25,17 @@ class FacebookStorage final : public Storage {
   int32_t GetRootFolder(std::shared_ptr<Folder>& out) override;
   bool IsExist(std::string_view path) override;
   int32_t GetItem(std::string_view path, std::shared_ptr<Item>& out) override;
-  // kNoSuchItem for an object of the other kind.
+  // Returns kNoSuchItem if the object is a photo or a video.
   int32_t GetForder(std::string_view path, std::shared_ptr<Folder>& out) override;
+  // Returns kNoSuchItem if the object is a user or an album.
   int32_t GetContent(std::string_view path, std::shared_ptr<Content>& out) override;
 
-  // 0 for "facebook:/", 1 for "facebook:/me" and "facebook:/me/"; -1 for an empty path.
+  // Returns how many segments follow the storage's name: 0 for "facebook:/", 1 for "facebook:/me"
+  // and "facebook:/me/", and -1 for an empty path.
   static int32_t countPathDepth(std::string_view path);
 
  private:
-  // Gives `make` the object that `path` names.
+  // Asks for the object that `path` names, and lets `make` turn it into an item.
   int32_t LookUp(std::string_view path, auto& out, auto make);
 
   Attributes attributes_;

@@ -1,4 +1,5 @@
-// What the service tells of a user, an album, a photo or a video. Throws for lack of memory.
+// Asks the service about a user, an album, a photo or a video. The functions throw an exception
+// when there is no memory, which OrNoMemory catches (memory.h).
 #pragma once
 
 #include <cstdint>
@@ -9,16 +10,19 @@
 
 namespace AbstractStorage {
 
-// Asks with the "access_token" of `attributes`. kRequestFailed for any status but 200.
+// Asks for an object with the "access_token" among `attributes`. Returns kRequestFailed if the
+// request fails, or its status is not 200.
 int32_t AskForObject(const Attributes& attributes, std::string_view object, HttpResponse& response);
 
-// The object that the last segment of `path` names. Also gives the JSON parser's codes.
+// Asks for the object that the last segment of `path` names, and reads the answer. Returns
+// kRequestFailed or the JSON parser's codes.
 int32_t LookUpObject(const Attributes& attributes, std::string_view path, kro::Json::Value& object);
 
-// A field of metadata, and where in an object it stands. What the object lacks is empty or 0.
+// Connects a field of metadata with the member of an object that it comes from.
 struct GraphProperty {
   enum Kind { kText, kNumber, kFlag };
 
+  // Copies the member to the field. If the object lacks it, the field becomes empty or 0.
   void Report(const kro::Json::Value& object, Metadata& output) const;
 
   std::string_view key;

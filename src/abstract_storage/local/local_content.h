@@ -1,5 +1,6 @@
-// A file of the device. Its operations pass on the codes of qam::LocalFile, and tell the manager's
-// listeners what they have changed. Media types and metadata are the reader/writer's.
+// A file of the device. Its functions return the codes of qam::LocalFile, and report each change to
+// the storage manager's listeners. Its media types and metadata come from the metadata
+// reader/writer.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@
 
 namespace AbstractStorage {
 
-// Of a file or a folder.
+// Gives size, mode and times of a file or folder.
 int32_t GetLocalStat(const String& path, Stat& out);
 
 class LocalContent final : public Content {
@@ -25,9 +26,11 @@ class LocalContent final : public Content {
 
   int32_t Open(int32_t mode, uint16_t permission) override;
   int32_t Close() override;
-  // After a failure `done` and `position` hold its code too.
+  // After a failure `done` holds the error code too.
   int32_t Read(void* buffer, int32_t size, int32_t& done) override;
+  // After a failure `done` holds the error code too.
   int32_t Write(const void* data, int32_t size, int32_t& done) override;
+  // After a failure `position` holds the error code too.
   int32_t SeekByte(int64_t offset, int32_t whence, int64_t& position) override;
   int32_t Flush() override { return file_.Flush(); }
   int32_t Remove() override;
@@ -35,7 +38,7 @@ class LocalContent final : public Content {
  private:
   String extension_;
   qam::LocalFile file_;
-  int32_t mode_ = 0;  // in which the file is open
+  int32_t mode_ = 0;  // the mode in which the file was opened
 };
 
 }  // namespace AbstractStorage

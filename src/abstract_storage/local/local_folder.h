@@ -1,5 +1,5 @@
-// A directory of the device. What it can't make or remove gives kFailed; what it does is told to
-// the manager's listeners.
+// A directory of the device. Functions that can't make or remove an item return kFailed. Each
+// change is reported to the storage manager's listeners.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,8 @@
 
 namespace AbstractStorage {
 
-// A path where there is nothing counts as removed.
+// Removes a directory, and with `recursive` everything in it. It succeeds if there is nothing at
+// the path.
 int32_t RemoveLocalPath(std::string_view path, bool recursive);
 
 class LocalFolder final : public Folder {
@@ -22,11 +23,13 @@ class LocalFolder final : public Folder {
   int32_t readExternal(Content& source) override;
   int32_t GetStat(Stat& out) const override;
 
-  // These pass on the codes of qam::Dir, such as kDirErrorNoEntry at the end. "." and ".." are
-  // folders and a link is a content. Without a filter, any other kind of entry gives kFailed, and
-  // the listing goes on.
+  // Begins to list the entries of the directory. Returns the codes of qam::Dir.
   int32_t Open(ItemType filter) override;
   int32_t Close() override;
+  // Gives the next entry. Directories are folders, also "." and "..", and files and links are
+  // contents. Returns the codes of qam::Dir, such as kDirErrorNoEntry after the last entry. An
+  // entry of any other kind is skipped if there is a filter. Without a filter it returns kFailed,
+  // and the next call goes on after it.
   int32_t NextItem(std::shared_ptr<Item>& out) override;
 
   int32_t Remove(bool recursive) override { return RemoveLocalPath(path_, recursive); }

@@ -1,4 +1,4 @@
-// A local folder or content as text. Each line ends with a line feed:
+// The record of a local folder or content is a text, whose lines all end with a line feed:
 //
 //   AbstractStorage
 //   0                  the service
@@ -15,13 +15,15 @@
 
 namespace AbstractStorage {
 
-// kFailed for a path with a line feed in it.
+// Writes the record of an item. Returns kFailed if its path has a line feed in it.
 int32_t WriteLocalRecord(Content& target, const Item& item, std::string_view extension = {});
 
-// kFailed for what is not a whole record of that type; `path` and `extension` then stay.
+// Reads a record of that type. Returns kFailed if it is incomplete or of another type; then `path`
+// and `extension` stay as they are.
 int32_t ReadLocalRecord(Content& source, ItemType type, String& path, String& extension);
 
-// Takes the first three lines off `text` and gives the type. Nothing for another kind of text.
+// Removes the first three lines of a record from `text`, and returns the item's type. Returns
+// nothing if the text is no such record.
 std::optional<ItemType> TakeLocalRecordHead(std::string_view& text);
 
 }  // namespace AbstractStorage

@@ -1,4 +1,4 @@
-// The service of the device's own files.
+// The service for the device's own files.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,8 @@ class LocalService final : public Service {
     return 0;
   }
 
-  // Whether the storage of `path` lies in a sandbox, whose folder the word names.
+  // Tells whether the storage of `path` lies in a sandbox. Then GetSandBoxRandomWord is the name of
+  // the sandbox's folder. On this device no storage does.
   static bool isSandBoxRandomWord(std::string_view path) {
     for (const Root& root : kRoots) {
       if (path.find(root.path) != path.npos) return root.sandbox;

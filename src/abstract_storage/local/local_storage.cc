@@ -11,7 +11,7 @@
 namespace AbstractStorage {
 namespace {
 
-// kAny where there is nothing.
+// Returns the type of the item at a path, or kAny if there is none.
 ItemType TypeAt(std::string_view path) {
   struct stat status;
   if (platform::Stat(String(path).c_str(), &status) < 0) return ItemType::kAny;
@@ -25,7 +25,8 @@ int32_t MakeLocalItem(ItemType type, std::string_view path, std::shared_ptr<Item
 
 int32_t MakeFolders(std::string_view path) {
   if (TypeAt(path) != ItemType::kAny) return 0;
-  // With a final "/" the last folder would be made twice, and that is a failure.
+  // With a final "/" CreateRecursive would make the last folder twice, and the second time it
+  // fails.
   const String plain(path.substr(0, path.find_last_not_of('/') + 1));
   if (qam::Dir::CreateRecursive(plain.c_str(), 0755) < 0) return kFailed;
   StorageManager::GetInstance()->NotifyCreate(path, true);

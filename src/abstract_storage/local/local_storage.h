@@ -1,5 +1,5 @@
-// The storages "/user" and "/hostfs". Paths are the device's own, and are not confined to the
-// storage that they are given to.
+// The storages "/user" and "/hostfs". The paths are those of the device's files. A storage also
+// accepts paths that lie outside of it.
 #pragma once
 
 #include <cstdint>
@@ -20,20 +20,22 @@ class LocalStorage final : public Storage {
   int32_t GetStorageSize(int32_t&, int32_t&, int32_t&) override { return kNotSupported; }
 
   int32_t GetRootFolder(std::shared_ptr<Folder>& out) override;
-  // Makes the folders on the way; a content's file is made when it is opened. kConflict for a path
-  // that exists.
+  // Makes an item and the folders that are missing above it. The file of a content is made only
+  // when it is opened. Returns kConflict if there is something at the path.
   int32_t CreateRecursive(std::string_view path, ItemType type,
                           std::shared_ptr<Item>& out) override;
   int32_t RemoveRecursive(std::string_view path) override;
   int32_t ChMod(std::string_view path, uint16_t mode);
 
   bool IsExist(std::string_view path) override;
-  // kNoSuchItem for what is missing or of the other kind.
+  // Returns kNoSuchItem if there is nothing at the path.
   int32_t GetItem(std::string_view path, std::shared_ptr<Item>& out) override;
+  // Returns kNoSuchItem if there is no directory at the path.
   int32_t GetForder(std::string_view path, std::shared_ptr<Folder>& out) override;
+  // Returns kNoSuchItem if there is no file at the path.
   int32_t GetContent(std::string_view path, std::shared_ptr<Content>& out) override;
 
-  // The record is described in local_record.h.
+  // Writes the record that local_record.h describes.
   int32_t Serialize(Content& target, Item& item) override;
   int32_t Deserialize(Content& source, std::shared_ptr<Item>& out) override;
 };

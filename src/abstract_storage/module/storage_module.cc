@@ -24,7 +24,7 @@ class OruAbsStgAllocator final : public AbstractStorage::MemAllocator {
 
 const base::NoDestructor<OruAbsStgAllocator> g_allocator;
 
-// A failure stands twice in the log.
+// Logs a step's result. A failure is logged twice.
 int32_t Logged(const char* step, int32_t result) {
   for (int lines = result == 0 ? 1 : 2; lines > 0; --lines) {
     platform::Log("[KroRyxCore] AbstractStorage %s: 0x%x\n", step, result);

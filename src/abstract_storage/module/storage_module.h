@@ -1,5 +1,6 @@
-// The media storages of this process: the manager, on a heap of its own, with the four services to
-// load. None is loaded at the start. The web services need the JSON library (jsonInit).
+// The module of the media storages. It starts the storage manager with a heap of its own, and tells
+// it how to make the four services. The services are loaded later by those who need them. The web
+// services need the JSON library (jsonInit).
 #pragma once
 
 #include <cstdint>
@@ -12,7 +13,7 @@ int32_t abstractStorageTerm();
 
 namespace AbstractStorage {
 
-// The factory that the manager gets.
+// Makes a service. The storage manager gets this function as its factory.
 std::unique_ptr<Service> MakeService(ServiceType type);
 
 }  // namespace AbstractStorage

@@ -22,7 +22,7 @@ std::string Encoded(std::string_view text, bool (*keep)(char)) {
   return encoded;
 }
 
-// RFC 5849, 3.4.1.3.2.
+// Joins the parameters in the order that the signature needs (RFC 5849, 3.4.1.3.2).
 std::string Normalized(const OAuth10A::Parameters& some, const OAuth10A::Parameters& more) {
   std::vector<std::pair<std::string, std::string>> pairs;
   for (const auto* parameters : {&some, &more}) {

@@ -9,28 +9,33 @@ namespace AbstractStorage {
 
 class OAuth10A {
  public:
-  // Those of a request's query or form. They are signed, and are not in the header.
+  // The parameters in a request's query or form. They are signed, but don't appear in the header.
   using Parameters = std::map<std::string, std::string>;
 
-  // Also resets the parameters. An empty key or token is left out of them.
+  // Sets the keys, and calls ResetAuthorizeParams. An empty key or token is left out of the
+  // signature and the header.
   void Init(std::string_view consumer_key, std::string_view consumer_secret, std::string_view token,
             std::string_view token_secret);
-  // A service takes each pair of time and nonce once, so each request needs a reset.
+  // Takes a new time and nonce. This must be done before each request, because a service accepts a
+  // pair only once.
   void ResetAuthorizeParams(std::string timestamp = GetTimestamp(), std::string nonce = GetNonce());
 
-  // `url` has no query, and its scheme and host are in lower case.
+  // Returns the signature of a request. `url` must have no query, and its scheme and host must be
+  // in lower case.
   std::string GetSignature(std::string_view method, std::string_view url,
                            const Parameters& parameters) const;
-  // The value of "Authorization".
+  // Returns the value for the header "Authorization".
   std::string GetAuthorizeHeader(std::string_view method, std::string_view url,
                                  const Parameters& parameters) const;
 
-  // Percent-encoding. For a form, a blank becomes "+".
+  // Percent-encodes a text.
   static std::string EscEncode(std::string_view text);
+  // Percent-encodes a text for the body of a form, where a blank becomes "+".
   static std::string FormEncode(std::string_view text);
-  // Seconds since 1970 by the network clock, or by the user's when that is not set.
+  // Returns the seconds since 1970. They come from the network clock, or from the user's if that is
+  // not set.
   static std::string GetTimestamp();
-  // 15 to 30 letters, digits and "_".
+  // Returns 15 to 30 random letters, digits and "_".
   static std::string GetNonce();
 
  private:

@@ -1,4 +1,5 @@
-// Posts one status, with a file or without: SetAuthParam, Start, SendContent ..., Finish.
+// Posts one status message, with or without a file. The calls come in this order: SetAuthParam,
+// Start, SendContent for each piece of the file, Finish.
 #pragma once
 
 #include <cstdint>
@@ -17,12 +18,14 @@ class TwitterAPI final : public WebClient {
                     std::string_view token, std::string_view token_secret) {
     signer_.Init(consumer_key, consumer_secret, token, token_secret);
   }
-  // With a size of 0 the status goes alone, and is posted at once. kBadArgument for a body of 2 GiB
-  // or more. Both pass on the transaction's codes.
+  // Sends the status, and announces the file. If `file_size` is 0, there is no file, and the status
+  // is posted at once. Returns kBadArgument if the request would be 2 GiB or more, and the
+  // transaction's codes.
   int32_t Start(std::string_view status, std::string_view file_name, uint64_t file_size);
+  // Ends the request and receives the answer. Returns the transaction's codes.
   int32_t Finish(HttpResponse& response);
 
-  // What Start has announced.
+  // Returns the length of the request's body, which Start has announced to the service.
   uint32_t content_length() const { return content_length_; }
 
  private:

@@ -1,8 +1,9 @@
-// The storage "twitter:". A content of its folder "twitter:/me" is a post (web/web_content.h).
+// The storage "twitter:". A new content in its folder "twitter:/me" is a post (web/web_content.h).
 //
-// It takes "oauth10_consumer_key", "oauth10_consumer_secret", "oauth10_token",
-// "oauth10_token_secret", "description" (the status), "filename" and "filesize" (0: the status
-// alone). Once posted it tells "description", "create_time" and "content_url".
+// Metadata that a post takes: "oauth10_consumer_key", "oauth10_consumer_secret", "oauth10_token",
+// "oauth10_token_secret", "description" (the status message), "filename", and "filesize" (0 posts
+// the message without a file). Metadata that it has after the upload: "description", "create_time"
+// and "content_url".
 #pragma once
 
 #include <cstdint>

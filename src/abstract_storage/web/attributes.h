@@ -1,5 +1,6 @@
-// What a web item has been told, and what it notes for itself. It lives in the JSON library's
-// memory, and whatever changes it throws when that is full.
+// The attributes of a web item: those that the caller has set as metadata, and those that the item
+// adds itself. They lie in the JSON library's memory. When that is full, the functions that change
+// them throw an exception, which OrNoMemory catches (memory.h).
 #pragma once
 
 #include <cstdint>
@@ -15,13 +16,14 @@ class Attributes {
   Attributes() = default;
   explicit Attributes(const kro::Json::Object& members) : members_(members) {}
 
-  // Every field, in place of an attribute of its name; a block becomes the text "Invalid Type".
-  // Gives kNoMemory in place of throwing.
+  // Takes over every field of a record. A block of bytes becomes the text "Invalid Type". It throws
+  // nothing, but returns kNoMemory.
   int32_t Take(const Metadata& record);
   void Set(std::string_view key, kro::Json::Value value);
 
-  // Empty or 0 for what is missing or of another type.
+  // Returns a text, or an empty one if there is no such attribute or it is no text.
   std::string_view Text(std::string_view key) const { return Find(key).getString(); }
+  // Returns a number, or 0 if there is no such attribute or it is no number.
   uint64_t Number(std::string_view key) const { return Find(key).getUInteger(); }
 
   const kro::Json::Object& members() const { return members_; }

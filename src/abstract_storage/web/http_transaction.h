@@ -1,14 +1,16 @@
-// Requests to a web service, in contexts of their own: nothing is shared with any other
-// transaction, and nothing outlives this one. The process has few such contexts, so a transaction
-// is kept no longer than its requests take.
+// A transaction makes requests to a web service. It has a network pool and contexts of its own and
+// shares nothing with other transactions. The process can have only a few such pools, so a
+// transaction should end as soon as its requests are done.
 //
-//   Init;  SendHttpRequest, SendData ..., ReceiveResponse;  again if need be;  Term
+//   Init;  for each request: SendHttpRequest, SendData ..., ReceiveResponse;  Term
 //
-// Every request carries a credential, so neither it nor a redirect leaves https. An upload may take
-// as long as its length asks for, but no call waits longer than two minutes, and another thread
-// ends them all through the StopScope in which the transaction began.
+// Every request carries a credential, so a request or a redirect to an address without https fails.
+// A single call waits for two minutes at most, but an upload may take as many calls as it needs.
+// Another thread can end the requests through the StopScope in which Init was called
+// (stop_scope.h).
 //
-// Results are those of the network and of HTTP, and kPlainFailure out of turn.
+// The functions return the codes of the network and of HTTP, and kPlainFailure if they are called
+// in the wrong order.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +33,7 @@ using HttpHeaders =
 struct HttpResponse {
   int32_t status = 0;
   String headers;
-  String body;  // as text: each piece that is read ends at its first zero byte
+  String body;  // for texts only: what follows a zero byte may be missing
 };
 
 class HttpTransaction {
@@ -42,12 +44,14 @@ class HttpTransaction {
   int32_t Term();
   bool initialized() const { return contexts_.http() != 0; }
 
-  // Makes the request, on a new connection. It leaves with the first SendData.
+  // Makes a request on a new connection. Nothing is sent before the first SendData.
   int32_t SendHttpRequest(const String& url, KroHttpMethods method, const HttpHeaders& headers,
                           uint32_t content_length);
-  // The next piece of the body; one call with none where there is no body.
+  // Sends the next piece of the body. For a request without a body it must be called once, with a
+  // size of 0.
   int32_t SendData(const void* data, uint32_t size);
-  // kNoMemory for an answer that the heap has no room for, or of more than 1 MiB.
+  // Receives the answer. Returns kNoMemory if there is no memory for it, or if it is longer than 1
+  // MiB.
   int32_t ReceiveResponse(HttpResponse& response);
 
  private:
@@ -56,7 +60,8 @@ class HttpTransaction {
 
     http::Exchange& exchange;
   };
-  // An exchange stays aborted, so each Init makes one.
+  // The request, and what aborts it when the StopScope is stopped. Each Init makes a new one,
+  // because an aborted exchange can't be used again.
   struct Work {
     Work() : on_stop(StopScope::Current(), Abort{exchange}) {}
 

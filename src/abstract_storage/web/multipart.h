@@ -1,4 +1,4 @@
-// A multipart body: a start, the file, an end.
+// Helpers for the multipart body of an upload, which consists of a start, the file and an end.
 #pragma once
 
 #include <cstdint>
@@ -10,13 +10,14 @@
 
 namespace AbstractStorage {
 
-// For a part's header. What would end the name or the line is escaped as browsers do it.
+// Returns a file's name in quotation marks for the header of its part. A quotation mark or line
+// break in the name is percent-encoded, as browsers do it.
 inline String QuotedFileName(std::string_view name) {
   return Join("\"", PercentEncoded(name, [](char c) { return c != '"' && c != '\r' && c != '\n'; }),
               "\"");
 }
 
-// Nothing from 2 GiB on.
+// Returns the length of the whole body, or nothing if it is 2 GiB or more.
 inline std::optional<uint32_t> MultipartLength(std::string_view start, uint64_t file_size,
                                                std::string_view end) {
   constexpr uint64_t kMost = std::numeric_limits<int32_t>::max();

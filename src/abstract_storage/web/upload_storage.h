@@ -1,5 +1,6 @@
-// A storage that only takes uploads. It has one folder, its name and "/me", whose new contents are
-// `Upload`s, whatever they are to be called. Nothing is listed, found or removed.
+// A storage to which files can only be uploaded. It has a single folder, whose path is the
+// storage's name and "/me". A new content in that folder is an object of the class `Upload`; the
+// name that the caller gives it is ignored. Contents can't be listed, found or removed.
 #pragma once
 
 #include <cstdint>
@@ -28,10 +29,11 @@ class UploadStorage : public Storage {
 
   UploadStorage() : Storage(kService, kName) {}
 
-  // kNotFound for any other path than the folder's, without a final "/".
+  // Gives the folder. Returns kNotFound for any other path, also for the folder's with a final "/".
   int32_t GetItem(std::string_view path, std::shared_ptr<Item>& out) final {
     return Find(path, out);
   }
+  // Gives the folder. Returns kNotFound for any other path, also for the folder's with a final "/".
   int32_t GetForder(std::string_view path, std::shared_ptr<Folder>& out) final {
     return Find(path, out);
   }

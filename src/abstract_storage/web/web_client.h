@@ -1,5 +1,6 @@
-// What the clients of the three web services have in common: each owns one transaction at a time,
-// and whatever fails ends it. They judge no status, and throw when a text has no room.
+// What the clients of the three web services have in common. A client has one transaction at a
+// time, and every failure ends it. The HTTP status of an answer is left to the caller to judge. The
+// functions throw std::bad_alloc when there is no memory for a text.
 #pragma once
 
 #include <cstdint>
@@ -11,37 +12,45 @@
 
 namespace AbstractStorage {
 
+// The HTTP status of success.
 constexpr int32_t kHttpOk = 200;
 
 class WebClient {
  public:
-  // A new transaction in place of any other, or kRequestFailed.
+  // Begins a new transaction and drops the one before. Returns kRequestFailed if that is not
+  // possible.
   int32_t initHttp();
+  // Ends the transaction, and with it a request that is under way.
   void termHttp() { transaction_.Term(); }
 
-  // The next piece of the file. kRequestFailed when no upload is open, else the transaction's code.
+  // Sends the next piece of the file. Returns kRequestFailed if no upload is open, and otherwise
+  // the transaction's code.
   int32_t SendContent(const void* data, uint32_t size);
-  // How far into the file the upload has come.
+  // Returns how many bytes of the file the service has been sent.
   uint64_t bytes_sent() const { return bytes_sent_; }
 
  protected:
-  // `name` is for the log.
+  // `name` appears in the log.
   explicit WebClient(const char* name) : name_(name) {}
   ~WebClient() = default;
 
-  // "https://" and the host of that setting; empty, which no request takes, if there is none.
+  // Returns "https://" and the host that device.conf names with this setting. If it names none, the
+  // text is empty, and a request to it fails.
   static String Origin(std::string_view host_setting);
 
-  // Steps of the transaction, with its codes. Every request carries a credential, so only HTTPS
-  // will do.
   bool HasTransaction() const { return transaction_.initialized(); }
+  // Makes the request, and returns the transaction's codes. It refuses addresses that don't begin
+  // with "https://", because every request carries a credential.
   int32_t OpenRequest(const String& url, KroHttpMethods method, const HttpHeaders& headers,
                       uint32_t content_length);
+  // Sends a piece of the request's body, and returns the transaction's codes.
   int32_t Send(std::string_view bytes);
+  // Does what Send does, and logs a failure.
   int32_t SendOrLog(std::string_view bytes);
+  // Receives the answer, and returns the transaction's codes.
   int32_t Receive(HttpResponse& response);
 
-  // A new transaction with a request in it, of whose body `start` is sent.
+  // Begins a new transaction, makes a request in it, and sends `start`, the first part of its body.
   int32_t BeginRequest(const String& url, KroHttpMethods method, const HttpHeaders& headers,
                        uint32_t content_length, std::string_view start);
   // Receives the answer to an upload and ends the transaction.
@@ -56,9 +65,10 @@ class WebClient {
   HttpTransaction transaction_;
 };
 
+// Percent-encodes all characters for which `keep` returns false.
 String PercentEncoded(std::string_view text, bool (*keep)(char) = base::IsUnreserved);
 
-// The parser's result.
+// Reads a JSON document, and returns the parser's result.
 int32_t ParseJson(std::string_view text, kro::Json::Value& out);
 
 }  // namespace AbstractStorage

@@ -1,9 +1,11 @@
-// A content of a web service. A new one is an upload that is driven like the writing of a file:
-// SetMetadata, Open with kUploadMode, Write until "filesize" bytes are written, Close. Then it is
-// uploaded, its path ends with the id that the service has given it, and Open gives kConflict.
+// A content of a web service: a photo, a video or a post.
 //
-// After a failure it is still new and may be opened again. One that is dropped while it is open
-// breaks its request off.
+// A new content is uploaded by writing it like a file: call SetMetadata, then Open with
+// kUploadMode, then Write until "filesize" bytes are written, and Close. After that its path ends
+// with the id that the service has given it, and it can't be opened again: Open returns kConflict.
+//
+// If the upload fails, the content may be opened again. If the object is destroyed while it is
+// open, the request is aborted.
 #pragma once
 
 #include <cstdint>
@@ -17,13 +19,15 @@ namespace AbstractStorage {
 
 class WebContent : public Content {
  public:
-  // "content_type" also sets the media types.
+  // Stores the attributes. "content_type" also sets the media types.
   int32_t SetMetadata(const Metadata& record) final;
-  // Until it is uploaded there is only "content_length", which Open has announced.
+  // Before the upload is complete, it gives only "content_length": the length of the request, which
+  // is known after Open.
   int32_t ParseMetadata(const Metadata* request, Metadata* output) final;
   int32_t Rename(std::string_view) final { return kNotImplemented; }
 
-  // kBadArgument also for a file that is too large for the service.
+  // Begins the upload. Returns kBadArgument for any mode but kUploadMode, and for a file that is
+  // too large for the service.
   int32_t Open(int32_t mode, uint16_t permission) final;
   int32_t Write(const void* data, int32_t size, int32_t& done) override;
   int32_t Close() final;
@@ -32,15 +36,18 @@ class WebContent : public Content {
   WebContent(ServiceType service, std::string_view path, bool uploaded)
       : Content(service, path), uploaded_(uploaded) {}
 
+  // Marks the content as uploaded, and adds its id to its path.
   void SetUploaded(std::string_view id);
 
   Attributes attributes_;
 
  private:
   virtual WebClient& client() = 0;
-  // These may throw for lack of memory.
+  // Does the work of Open. May throw std::bad_alloc.
   virtual int32_t StartUpload() = 0;
+  // Does the work of Close. May throw std::bad_alloc.
   virtual int32_t FinishUpload() = 0;
+  // Does the work of ParseMetadata after the upload. May throw std::bad_alloc.
   virtual int32_t DescribeUploaded(const Metadata* request, Metadata& output) = 0;
 
   bool uploaded_;

@@ -1,4 +1,5 @@
-// The service of a web storage, which is its only one. `WebStorage` has kService and kName.
+// A service with a single storage. `WebStorage` is the storage's class, which has the constants
+// kService and kName.
 #pragma once
 
 #include <cstdint>

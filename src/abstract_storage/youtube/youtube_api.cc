@@ -15,7 +15,7 @@ namespace {
 
 constexpr int32_t kResumeIncomplete = 308;
 
-// Only what JSON demands is escaped; the JSON library would escape every "/" too.
+// Returns a text as a JSON string. The JSON library is not used, because it would escape every "/".
 String Quoted(std::string_view text) {
   String quoted = "\"";
   for (const char c : text) {
@@ -35,7 +35,7 @@ String CategoryMember(std::string_view id) {
   return Join(",\"categoryId\":", base::ParseNumber<int64_t>(id) ? String(id) : Quoted(id));
 }
 
-// Negative or 0 when there is no `value`.
+// Finds a header. Returns a positive number if it has a value, else 0 or a negative code.
 int32_t FindHeader(const HttpResponse& response, const char* name, std::string_view& value) {
   const char* start = nullptr;
   uint32_t length = 0;
@@ -46,7 +46,8 @@ int32_t FindHeader(const HttpResponse& response, const char* name, std::string_v
   return result;
 }
 
-// "Range: bytes=0-1023" names the bytes that the service holds. Without it there are none.
+// Returns the position of the first byte that the service lacks, or nothing if that is not within
+// the video. "Range: bytes=0-1023" names the bytes that it has; without that header it has none.
 std::optional<uint32_t> FirstMissingByte(const HttpResponse& response, uint32_t size) {
   std::string_view range;
   if (FindHeader(response, "Range", range) <= 0) return size > 0 ? std::optional(0u) : std::nullopt;
@@ -56,7 +57,7 @@ std::optional<uint32_t> FirstMissingByte(const HttpResponse& response, uint32_t 
   return *last + 1;
 }
 
-// The line tells the steps apart in the log.
+// Logs which step has failed. The system's log tells the steps apart by `line`.
 int32_t LocationFailure(int line, int32_t cause, int32_t result = kRequestFailed) {
   platform::Log("GetUploadLocation:%d[%d]\n", line, cause);
   return result;

@@ -1,9 +1,9 @@
-// Uploads one video in a way that can be broken off and taken up again:
+// Uploads a video. The upload can be suspended and resumed:
 //
-//   SetAccessToken, GetUploadLocation, Start,  SendContent ..., Finish or Suspend
-//   SetAccessToken, Resume,                    SendContent ..., Finish or Suspend
+//   begin:    SetAccessToken, GetUploadLocation, Start,  SendContent ..., Finish or Suspend
+//   resume:   SetAccessToken, Resume,                    SendContent ..., Finish or Suspend
 //
-// The caller keeps the location in between.
+// The caller must keep the location, which is needed to resume.
 #pragma once
 
 #include <cstdint>
@@ -27,11 +27,14 @@ class YoutubeAPI final : public WebClient {
   void SetAccessToken(std::string_view token) { authorization_ = Join("Bearer ", token); }
   static String createUploadParamJson(const Snippet& snippet);
 
-  // kPlainFailure when the service accepts the video and names no location.
+  // Announces the video, and gives the address to which it is to be uploaded. Returns kPlainFailure
+  // if the service accepts the video but names no address, and kRequestFailed for any other
+  // failure.
   int32_t GetUploadLocation(std::string_view content_type, uint32_t size, const Snippet& snippet,
                             String& location);
   int32_t Start(const String& location);
-  // `next_offset` is the first byte that the service lacks. kConflict, and -1, when it names none
+  // Takes a suspended upload up again. `next_offset` becomes the position of the first byte that
+  // the service lacks. Returns kConflict, and a position of -1, if the service names no position
   // within the video.
   int32_t Resume(const String& location, int64_t& next_offset, uint32_t size);
   void Suspend() { termHttp(); }

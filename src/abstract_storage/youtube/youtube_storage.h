@@ -1,11 +1,14 @@
-// The storage "youtube:". A content of its folder "youtube:/me" is a video (web/web_content.h).
+// The storage "youtube:". A new content in its folder "youtube:/me" is a video (web/web_content.h).
 //
-// It takes "access_token", "content_type", "filesize" (below 4 GiB), "title", "description",
-// "yt:categoryid" and "yt:keyword". A Close before the last byte suspends the upload and gives 0.
-// SeekByte(0, SEEK_CUR) takes it up again, in place of Open, and tells where to go on writing.
+// Metadata that a video takes: "access_token", "content_type", "filesize" (below 4 GiB), "title",
+// "description", "yt:categoryid" and "yt:keyword".
 //
-// A suspended upload can be kept as a record: {"metadata": {attributes}, "service": 2, "type": 3}.
-// The token is not written, so it has to be set again.
+// An upload can be suspended: if Close is called before the last byte was written, it returns 0,
+// and the service keeps what it has. To resume the upload, call SeekByte(0, SEEK_CUR) instead of
+// Open. It gives the position at which writing must go on.
+//
+// A suspended upload can be stored as a record: {"metadata": {attributes}, "service": 2, "type":
+// 3}. The access token is not stored, so it has to be set again.
 #pragma once
 
 #include <cstdint>
@@ -26,7 +29,8 @@ class YoutubeContent final : public WebContent {
 
   explicit YoutubeContent(std::string_view path) : WebContent(kService, path, false) {}
 
-  // `target` has to exist. What it held beyond the record's end stays, and is never read.
+  // Writes the record. `target` must exist. If it was longer than the record, its old end stays,
+  // but readExternal ignores it.
   int32_t writeExternal(Content& target) override;
   int32_t readExternal(Content& source) override;
   int32_t SeekByte(int64_t offset, int32_t whence, int64_t& position) override;
@@ -43,7 +47,7 @@ class YoutubeContent final : public WebContent {
 class YoutubeStorage final : public UploadStorage<YoutubeContent> {
  public:
   int32_t Serialize(Content& target, Item& item) override;
-  // The content has an empty path.
+  // Makes a suspended upload from its record. The new content has an empty path.
   int32_t Deserialize(Content& source, std::shared_ptr<Item>& out) override;
 };
 
