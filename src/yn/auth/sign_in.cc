@@ -1,4 +1,4 @@
-// The calls of account_client.h that get, renew and present an SSO token.
+// The functions of account_client.h that get, renew and use a single-sign-on token.
 
 #include <cstdio>
 #include <cstring>
@@ -56,7 +56,8 @@ struct Authorization {
   const char* console_token;
 };
 
-// `follow(answer, location)` reads a redirect. Any other answer can only refuse.
+// Asks for an authorisation code. The server answers with a redirect, which `follow(answer,
+// location)` reads. Any other answer can only be a refusal.
 int32_t Authorize(Request& request, const Authorization& asked,
                   KroYnAuthCoreServerError* server_error, auto follow) {
   const Cookie cookie(asked.sso_token);
@@ -81,7 +82,8 @@ int32_t Authorize(Request& request, const Authorization& asked,
   });
 }
 
-// A redirect has its refusal in the query.
+// Looks for a refusal in the address that the server redirects to. It stands in the address's
+// query.
 int32_t ReadRefusal(Answer& answer, std::string_view location) {
   if (location.empty() || location.size() > kLongestLocation) return KRO_YN_ERROR_OUT_OF_MEMORY;
   http::UriParts uri;

@@ -1,20 +1,20 @@
-// A ticket is four bytes of version (the major in the high half of the first, the minor in the
-// second), then a tree of atoms. All numbers are big-endian.
+// A ticket begins with four bytes for its version: the major number is the high half of the first
+// byte, the minor number is the second. Then comes a tree of atoms. All numbers are big-endian.
 //
 //   atom     type:16  length:16  value      with version 4.0, length:32 for kTicket, kBody, kList
 //
 //   kTicket { kBody { parameters in the order of kParams; entitlements } ... }
 //
-// Entitlements of version 2.1 are containers:
+// In version 2.1 each entitlement is a container:
 //
 //   kEntitlement { id:kBinary  time1:kTime  time2:kTime  kind:kU32  [value1:kU32  value2:kU32] }
 //
-// Later ones lie back to back in one kList:
+// In later versions all entitlements lie in one kList, without a gap:
 //
 //   kind:2  has_time2:1  id_length:5  id  time1:64  [time2:64]  [value1:32  value2:32]
 //
-// The values are there with kind 1. An id_length of 0 is 32; an id of up to 8 bytes is a suffix to
-// parameter 8 and "-".
+// The two values are there only if the kind is 1. An id_length of 0 stands for 32. An id of up to 8
+// bytes is only the end of the whole id, which is made of parameter 8, "-", and those bytes.
 #include "yn/auth/ticket.h"
 
 #include <algorithm>
@@ -72,19 +72,20 @@ struct Atom {
   Bytes value;  // empty for a container
 };
 
-// Goes through the atoms in the order in which they begin.
+// Reads the atoms of a ticket in the order in which they begin.
 class Cursor {
  public:
   Cursor(Bytes ticket, Version version) : in_(ticket.subspan(4)), wide_(version == Version::k40) {}
 
-  // Nothing at the end, and where an atom reaches beyond it: then broken().
+  // Returns the next atom, or nothing at the end. It also returns nothing if the atom reaches
+  // beyond the ticket, and then broken() is true.
   std::optional<Atom> Next() {
     if (in_.left() < 4) return std::nullopt;
     const uint16_t type = in_.Big<uint16_t>();
     const bool long_header = wide_ && (type == kTicket || type == kBody || type == kList);
     const uint32_t length = long_header ? in_.Big<uint32_t>() : in_.Big<uint16_t>();
     const bool container = (type == 0 || type > 0x0fff) && (type & 0xf010) != kList;
-    // Only version 4.0 holds a container to its length.
+    // The length of a container is tested only in version 4.0.
     broken_ = !in_.ok() || (length > in_.left() && (wide_ || !container));
     if (broken_) return std::nullopt;
     return Atom{type, in_.Block(container ? 0 : length)};
@@ -104,7 +105,7 @@ class Cursor {
   bool broken_ = false;
 };
 
-// False unless the atom is there, has that type, and is long enough for it.
+// Decodes an atom. Returns false unless it is there, has that type, and is long enough for it.
 bool Decode(const std::optional<Atom>& atom, Type type, KroYnTicketParam& value) {
   if (!atom || atom->type != type) return false;
   value = {};
@@ -167,7 +168,7 @@ int32_t ReadTime(const void* ticket, uint32_t size, Param param, KroRtcTick* tim
   return result;
 }
 
-// What follows the id in an entitlement of version 2.1.
+// Reads what follows the id in an entitlement of version 2.1.
 bool ReadFields(Cursor& cursor, KroYnEntitlement& entitlement) {
   const auto read = [&](Type type, auto& field) {
     KroYnTicketParam value;
@@ -199,8 +200,9 @@ bool ReadListEntry(base::ByteReader& in, std::string_view prefix, KroYnEntitleme
   return in.ok() && id.ok();
 }
 
-// Asks `is_wanted(id)` about each entitlement, whose id is then in `entitlement` too. Returns 0
-// with all of the one that is wanted, or KRO_YN_TICKET_ERROR_NO_SUCH_ENTITLEMENT after the last.
+// Searches the entitlements for the first whose id `is_wanted(id)`, and stores it in `entitlement`.
+// While `is_wanted` runs, `entitlement` already has the id. Gives
+// KRO_YN_TICKET_ERROR_NO_SUCH_ENTITLEMENT if there is none.
 int32_t Search(const Ticket& ticket, KroYnEntitlement& entitlement, auto is_wanted) {
   Cursor cursor = ticket.Begin();
   KroYnTicketParam text;

@@ -1,4 +1,5 @@
-// The ticket server gives its verdict in a header line, whatever the status:
+// Gets a ticket. The server says in a line of the header whether it has given one, whatever the
+// HTTP status is:
 //
 //   X-YN-Status: OK
 //   X-YN-Status: NG; reason=1f
@@ -19,7 +20,7 @@ constexpr std::string_view kReason = "reason";
 
 using Word = char[31];
 
-// `text` without blanks and without `filler`. False when that is too long.
+// Stores `text` without its blanks and without `filler`. Returns false if that is too long.
 bool Squeeze(Word& word, std::string_view text, char filler) {
   size_t length = 0;
   for (const char c : text) {
@@ -31,7 +32,7 @@ bool Squeeze(Word& word, std::string_view text, char filler) {
   return true;
 }
 
-// Only "NG" refuses.
+// Returns the code of a refusal, or 0. Only a verdict that begins with "NG" is a refusal.
 int32_t Judge(std::string_view verdict) {
   if (verdict.size() > kLongestVerdict) return 0;
   Word word;

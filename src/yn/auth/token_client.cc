@@ -8,7 +8,7 @@
 namespace kro::yn::auth {
 namespace {
 
-// Each may be null.
+// The records that an operation fills. Each may be null.
 struct Outputs {
   KroYnAccessToken* access_token;
   KroYnIdToken* id_token;
@@ -46,7 +46,7 @@ class GrantReader {
     return 0;
   }
 
-  // A token that is cut proves nothing.
+  // Copies a token, but never a part of one: that would be worth nothing.
   static int32_t CopyWhole(KroYnAccessToken* token, std::string_view text) {
     if (token == nullptr) return 0;
     if (text.size() >= sizeof token->text) return KRO_YN_AUTH_ERROR_BAD_ANSWER;

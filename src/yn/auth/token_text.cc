@@ -1,4 +1,4 @@
-// The calls of token_client.h that look at a token and ask no server.
+// The functions of token_client.h that look at a token and need no server.
 
 #include <algorithm>
 #include <cstring>

@@ -1,9 +1,12 @@
-// User information. Most members have an older and a newer name:
+// Reads user information. Most members have an older name and a newer one; these are the newer
+// ones:
 //
 //   {"accountId":"81985529216486895", "mAccountId":"m-0001", "onlineId":"Alice_01",
 //    "communityDomain":"ab", "region":"GB", "language":"en", "age":30, "dateOfBirth":"1990-07-05",
 //    "subaccount":false,
 //    "parentalControl":{"RestrictChat":false, "RestrictUGM":true, "RestrictStoreContent":false}}
+//
+// A refusal looks like this:
 //
 //   {"error":{"code":2110, "messageKey":"...", "message":"..."}}
 
@@ -27,7 +30,7 @@ bool Is(std::string_view text, auto... names) {
   return (base::EqualIgnoringCase(text, names) || ...);
 }
 
-// Three groups of up to four digits, with anything between them.
+// Reads a date: three groups of up to four digits, with anything between them.
 KroYnDate ParseDate(std::string_view text) {
   constexpr char kDigits[] = "0123456789";
   text = text.substr(0, 31);
@@ -42,7 +45,8 @@ KroYnDate ParseDate(std::string_view text) {
           static_cast<uint8_t>(take_group())};
 }
 
-// The web API has codes of its own.
+// Returns the result code for a refusal. The server for user information has error codes of its
+// own.
 int32_t RefusalCode(const KroYnAuthCoreServerError& error) {
   if (error.http_status == 410) return KRO_YN_AUTH_ERROR_SERVICE_END;
   if (error.http_status == 503) return KRO_YN_AUTH_ERROR_SERVICE_DOWN;
@@ -73,7 +77,8 @@ class UserInfo {
   }
 
   bool HasIdentity() const { return Has(kAccountId | kDomain | kRegion | kOnlineId); }
-  // The newer form of the answer, which has the last two, also has to have an mAccountId.
+  // Returns true if nothing is missing. Only the newer form of the answer has a date of birth and
+  // says whether it is a sub-account. That form also needs an mAccountId.
   bool IsComplete() const {
     return HasIdentity() && Has(kLanguage | kAge | kChat | kUgc | kContent) &&
            (Has(kMAccountId) || !Has(kDateOfBirth | kSubAccount));
@@ -230,7 +235,7 @@ int32_t kroYnAuthCoreParseJsonUserInfo(const char* text, uint32_t max_length,
   KroYnAuthCoreServerError error = {};
   error.http_status = 200;
   MemberParser parser([&](const Member& member) { return info.Take(member, error); });
-  parser.Feed({text, strnlen(text, max_length)});  // what has been found counts, however it ends
+  parser.Feed({text, strnlen(text, max_length)});  // a text that ends early may still hold enough
   if (error.is_error) return RefusalCode(error);
   if (!info.HasIdentity()) return KRO_YN_AUTH_ERROR_BAD_ANSWER;
   info.CopyTo(fixed, variable, parental);

@@ -34,7 +34,7 @@ class Client {
     const int32_t settings = kroHttpCreateTemplate(contexts_.http(), "RYX-Community-agent/1.0.0",
                                                    KRO_HTTP_VERSION_1_1, 0);
     if (settings < 0) return settings;
-    // Before the connection takes its copy of them.
+    // The time limits come first, because the connection copies them when it is created.
     kroHttpSetConnectTimeOut(settings, 30 * kSecond);
     kroHttpSetSendTimeOut(settings, 120 * kSecond);
     kroHttpSetRecvTimeOut(settings, 120 * kSecond);
@@ -76,7 +76,7 @@ class Client {
     }
   }
 
-  // Whether the icon is whole with these bytes.
+  // Counts bytes of the icon that have been sent. Returns true if these were the last.
   bool CountIcon(int32_t request, uint32_t size) {
     base::Lock hold(mutex_);
     const auto upload = uploads_.find(request);
@@ -97,7 +97,8 @@ class Client {
   std::map<int32_t, std::unique_ptr<Upload>> uploads_ GUARDED_BY(mutex_);  // by request
 };
 
-// Without a start there is no connection, and so no request.
+// The one client. Before the start nobody has a request, so every request id is refused with
+// http::kBadId.
 using TheClient = frame::Instance<Client, frame::Refusals{http::kBadId, http::kBusy,
                                                           http::kBadArgument, http::kNoMemory}>;
 

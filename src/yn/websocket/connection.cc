@@ -11,7 +11,8 @@ namespace KroYnWebSocket {
 namespace {
 
 constexpr size_t kDefaultStreamSize = 8192;
-// A frame is masked in pieces, each a full TLS record, so no size of message needs memory.
+// A frame is masked and sent in pieces of this size, which is that of a full TLS record. So a large
+// message needs no memory of its own.
 constexpr size_t kSendPiece = 16384;
 constexpr std::string_view kPingPayload = "a";
 constexpr std::string_view kHeaderEnd = "\r\n\r\n";
@@ -55,7 +56,7 @@ Connection::Timeouts Connection::timeouts() const {
   return timeouts_;
 }
 
-// Connecting.
+// ---- Connecting
 
 int32_t Connection::Connect() {
   if (!ChangeState(State::kClosed, State::kResolving)) return KRO_YN_WEBSOCKET_ERROR_INVALID_STATE;
@@ -116,7 +117,7 @@ int32_t Connection::GetResponseHeader(const char* name, const char** value,
                                     static_cast<uint32_t>(header_size_), name, value, length);
 }
 
-// Receiving.
+// ---- Receiving
 
 int32_t Connection::Receive(std::span<uint8_t> buffer, KroYnWebSocketMessageType* type,
                             uint32_t* length) {
@@ -125,7 +126,7 @@ int32_t Connection::Receive(std::span<uint8_t> buffer, KroYnWebSocketMessageType
   MessageStream::Message message;
   do {
     if (const int32_t result = NextMessage(buffer.size(), &message)) return result;
-    // Whether the connection still stands is for the next receive to find out.
+    // If the pong can't be sent, the next receive finds out why.
     if (message.opcode == Opcode::kPing) SendFrame(Opcode::kPong, message.payload);
   } while (message.opcode == Opcode::kPing || message.opcode == Opcode::kPong);
 
@@ -149,12 +150,12 @@ int32_t Connection::NextMessage(size_t most, MessageStream::Message* message) {
     heard_since_ping_ |= count > 0;
     if (platform::Now() < *next_ping_) continue;
 
-    // A router that forgets a connection tells nobody, and TCP goes on trying for a quarter of an
-    // hour.
+    // A router may forget a connection without telling anybody, and TCP would go on trying for a
+    // quarter of an hour.
     if (!heard_since_ping_) return KRO_YN_WEBSOCKET_ERROR_DISCONNECTED;
     SendFrame(Opcode::kPing, base::AsBytes(kPingPayload));
     heard_since_ping_ = false;
-    next_ping_ = NextPing();  // only now: the ping may have waited for a large frame
+    next_ping_ = NextPing();  // not earlier, since the ping may have waited for a large frame
   }
 }
 
@@ -170,7 +171,7 @@ int32_t Connection::ReceiveSome(std::span<uint8_t> room, platform::Deadline dead
   }
 }
 
-// Sending.
+// ---- Sending
 
 int32_t Connection::Send(Opcode opcode, std::span<const uint8_t> payload) {
   if (state_ != State::kOpen) return KRO_YN_WEBSOCKET_ERROR_INVALID_STATE;
@@ -189,7 +190,8 @@ int32_t Connection::SendFrame(Opcode opcode, std::span<const uint8_t> payload) {
   base::Lock hold(send_lock_);
   if (const int32_t aborted = link_.CheckAbort()) return aborted;
   if (send_failure_ != 0) return send_failure_;
-  // A time-out before the first byte leaves the stream whole.
+  // If the time runs out here, nothing of the frame has been sent, and the connection can still be
+  // used.
   if (timeouts().send_microseconds > 0) {
     if (const int32_t result = AwaitRoomToSend()) return result;
   }

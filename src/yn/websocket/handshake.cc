@@ -43,7 +43,8 @@ bool ListsUpgrade(std::string_view list) {
   return false;
 }
 
-// A proxy may have put a line of its own before the server's. All of them are one list.
+// Returns 0 if a "Connection" line lists the upgrade. There may be several such lines, since a
+// proxy may have added its own.
 int32_t CheckConnection(std::string_view header) {
   int32_t result = http::kNoSuchField;
   while (const auto list = http::TakeField(header, "Connection")) {

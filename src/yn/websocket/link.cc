@@ -105,7 +105,7 @@ int32_t Link::Await(Direction direction, platform::Deadline deadline) {
 void Link::Abort() {
   base::Lock hold(lock_);
   aborted_ = true;
-  // Both also hold for a call that is just about to begin.
+  // A call that is just about to begin is aborted too, here and below.
   if (resolver_ != kNone) {
     kroNetResolverAbort(resolver_, KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION);
   }

@@ -23,7 +23,8 @@ frame::IdTable<Connection>& Connections() {
   return *table;
 }
 
-// The frame of a call that takes a handle.
+// Does what all calls with a handle have in common: finds the connection and turns a lack of memory
+// into a result code.
 int32_t WithConnection(KroYnWebSocketHandle handle, bool arguments_ok, auto work) {
   const auto connection = Connections().Find(handle);
   if (connection == nullptr || !arguments_ok) return kInvalid;
@@ -37,7 +38,8 @@ int32_t WithHeaders(KroYnWebSocketHandle handle, bool arguments_ok, auto work) {
 
 std::string_view Text(const char* text, size_t most) { return {text, strnlen(text, most)}; }
 
-// The connection lies in its allocator's memory, and holds the only copy of the record.
+// Makes a connection in memory of the caller's allocator. The caller's record may be gone by the
+// time when that memory is freed, so the deleter has a copy of the allocator.
 std::shared_ptr<Connection> MakeConnection(const KroYnWebSocketOpenParam& param) {
   kro::yn::Buffer block = kro::yn::AllocateBuffer(&param.allocator, sizeof(Connection));
   if (block == nullptr) throw std::bad_alloc();

@@ -14,7 +14,8 @@ constexpr Entity kEntities[] = {
 constexpr size_t kShortestEntity = 4;
 constexpr size_t kLongestEntity = 6;
 
-// Unlike the tokenizer's, this asks for more bytes until the longest entity would have fitted.
+// Decodes the first character or entity for the public calls. Unlike the tokenizer, it asks for
+// more bytes as long as the longest entity could still follow.
 Character Decode(std::string_view text) {
   if (text.front() != '&') return DecodeUtf8(text);
   const Character entity = NextXmlEntity(text);

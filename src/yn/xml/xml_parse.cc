@@ -1,5 +1,5 @@
-// One short function for each state. Each takes what it can off the text and names the next state;
-// a byte that it leaves is read again there.
+// There is one short function for each state. It reads what it can of the text and chooses the next
+// state. A byte that it leaves is read by that state.
 //
 //   skip, text -<-> start name -> in tag ->-> skip, text
 //                   start name -/-> end name -> skip
@@ -160,7 +160,8 @@ class Tokenizer : public ChunkReader {
     Report(has_text ? kXmlEndWithText : kXmlEnd, text, text);
   }
 
-  // Whether the name is in the current level, whose entry it then is.
+  // Returns true if the current level of the filter names the element. Its entry is then the
+  // level's current one.
   bool LookUp() {
     if (info_.depth >= std::min(info_.def->levelCount, kXmlMaxLevels)) return false;
     const XmlDefEntry* entries = info_.def->levels[info_.depth];
@@ -177,7 +178,7 @@ class Tokenizer : public ChunkReader {
     return info_.def->levels[info_.depth - 1][info_.entry[info_.depth - 1]];
   }
 
-  // Whether the name's end, which is `other` or that of any word, has come.
+  // Collects a name. Returns true when it has ended: at the byte `other`, or where any word ends.
   bool CollectName(uint8_t other) {
     const auto ends = [other](auto byte) { return kEndsWord(byte) | (byte == other); };
     info_.name_length +=

@@ -12,7 +12,7 @@ int32_t YnAccessToken::GetAccessToken(Handle* handle, const YnOnlineId& user,
                                       YnAccessToken* token) {
   const int32_t request = kroYnManagerIntCreateRequest();
   if (request < 0) return request;
-  // After the scope has ended: a late cancellation must not hit the id's next owner.
+  // Runs after the scope has ended. Otherwise a late cancellation could abort the id's next owner.
   base::ScopeExit delete_request([&] { kroYnManagerIntDeleteRequest(request); });
   YnManagerCancelableScope scope(request);
   int32_t result = scope.Begin(handle);

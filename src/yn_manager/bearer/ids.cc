@@ -19,7 +19,7 @@ int32_t User::GetUser(int32_t user_id, User* user) {
   KroUserServiceRegisteredUserIdList list;
   if (const int32_t result = kroUserServiceGetRegisteredUserIdList(&list); result < 0)
     return result;
-  // -1 is also what the list's empty entries hold.
+  // The empty entries of the list hold -1, so that must not be searched for.
   if (user_id == -1 || std::ranges::count(list.user_ids, user_id) == 0) {
     return KRO_YN_EXT_ERROR_USER_NOT_FOUND;
   }

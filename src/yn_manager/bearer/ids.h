@@ -35,8 +35,9 @@ class YnOnlineId : public Object {
   YnOnlineId() = default;
   YnOnlineId(const KroYnOnlineId& id) : id_(id) {}
 
-  // Asks the account manager.
+  // Gets the user's online id from the account manager.
   static int32_t GetYnOnlineId(const User& user, KroYnOnlineId* id);
+  // Gets the user's online id from the account manager.
   static int32_t GetYnOnlineId(const User& user, YnOnlineId* id);
 
   const KroYnOnlineId& Get() const { return id_; }
@@ -44,7 +45,7 @@ class YnOnlineId : public Object {
   bool IsEmpty() const { return id_.data[0] == '\0'; }
   void Clear() { id_ = {}; }
 
-  // Compares with records too: they are converted.
+  // Compares two ids. A KroYnOnlineId may stand on either side, since it is converted.
   bool operator==(const YnOnlineId& other) const { return kroYnCmpOnlineId(&id_, &other.id_) == 0; }
 
  private:
@@ -66,7 +67,7 @@ class YnCommId : public Object {
   bool IsEmpty() const { return *this == YnCommId(); }
   void Clear() { id_ = {}; }
 
-  // Compares with records too: they are converted.
+  // Compares two ids. A KroYnCommunicationId may stand on either side, since it is converted.
   bool operator==(const YnCommId& other) const;
 
  private:

@@ -35,7 +35,8 @@ void UserData::ReadFiles() {
   misses_token_ = account_id_ != 0 && result < 0 && result != kroKernelError(platform::kNoEntry);
 
   if (has_account_data_) return;
-  // The file's account id is not compared: the first answer of the server is.
+  // The account id in the file isn't compared with the user's: the first answer of the server will
+  // be.
   has_account_data_ =
       store_.LoadAccountData(grant_.fixed, language_) >= 0 && grant_.fixed.account_id != 0;
   if (!has_account_data_) {

@@ -15,8 +15,8 @@ namespace KroYnManager {
 
 class UserData {
  public:
-  // What a look at a cached item tells. An item counts as expired ten minutes before its end, or
-  // when the network clock can't be read, and it stays expired.
+  // Tells whether a cached item can be used. It counts as expired ten minutes before its end, and
+  // also if the network clock can't be read. It then stays expired.
   enum DataState : int32_t { kValid = 0, kExpired = 1, kNotCached = 2 };
 
   // Reads the user's files. One that can't be read is no failure: what it holds is not cached.
@@ -38,7 +38,8 @@ class UserData {
   int32_t GetYnEnv(KroYnManagerYnEnv& environment) const;
   // Gives OTHER_ENVIRONMENT unless the token is for the console's environment.
   int32_t CheckYnEnv() const;
-  // Does the same, but is content when no environment is known.
+  // Gives OTHER_ENVIRONMENT if the token is for another environment than the console's. If no
+  // environment is known, the user may still sign in, and the result is 0.
   int32_t CanSignin() const;
 
   // Returns null when there is none.
@@ -57,10 +58,12 @@ class UserData {
 
   void DestroyAccessTokenAndTicket();
 
-  // Always fails, with INTERNAL at best, and changes nothing: a new account belongs in the file
-  // that is out of reach (user_data_store.h).
+  // Always fails, because a new account belongs in a file that this process can't write
+  // (user_data_store.h). The result is ALREADY_BOUND if the user has another account, and else
+  // INTERNAL.
   int32_t BindAccount(uint64_t account_id) const;
-  // Always fails for the same reason, but takes the id and the console's environment.
+  // Always fails, because the token belongs in a file that this process can't write
+  // (user_data_store.h). But the user's id and the console's environment are stored first.
   int32_t SetSsoToken(const KroYnId& yn_id);
 
  private:

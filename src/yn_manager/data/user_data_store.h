@@ -38,10 +38,11 @@ class UserDataStore {
   // with a NUL. The result is "no entry" only if there is no such file, or no key for it: a disk
   // that is not there gives KRO_YN_MANAGER_ERROR_NO_DISK.
   int32_t LoadAccountData(KroYnFixedAccountInfo& info, KroYnLanguageCode& language) const;
-  // Reads token.dat in the same way.
+  // Reads token.dat, with the tests and the results of LoadAccountData.
   int32_t LoadRefreshTokenData(KroYnAccessToken& token, KroYnManagerYnEnv& environment) const;
 
-  // Does all that comes before a write: it reads the file.
+  // Does what comes before a write, which is to read token.dat, and then writes nothing: this
+  // process only reads the user's files.
   void StoreRefreshTokenData() const;
 
  private:

@@ -8,7 +8,7 @@
 // Writes the id as "Alice@ab.gb.yn.DOMAIN/kx9". What can't be converted or doesn't fit gives
 // KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, and nothing is written.
 int32_t kroYnManagerUtilConvertYnIdToJid(const KroYnId* id, char* buffer, uint32_t size);
-// Reads such a text.
+// Reads an id from a text such as "Alice@ab.gb.yn.DOMAIN/kx9".
 int32_t kroYnManagerUtilConvertJidToYnId(const char* jid, KroYnId* id);
 
 // The room that a scope list needs.
@@ -21,5 +21,5 @@ int32_t kroYnManagerUtilGetHulRyxScopeList(char* buffer, uint32_t size);
 
 // Does nothing, since the coprocessor has no screen.
 int32_t kroYnManagerUtilSystemMessage();
-// Does nothing either.
+// Does nothing, since the coprocessor has no screen.
 int32_t kroYnManagerUtilSystemMessageWithUserId();

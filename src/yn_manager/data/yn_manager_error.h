@@ -9,7 +9,7 @@
 constexpr int32_t KRO_YN_MANAGER_ERROR_ALREADY_INITIALIZED = base::ErrorCode(0x80550001);
 constexpr int32_t KRO_YN_MANAGER_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80550002);
 constexpr int32_t KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x80550003);
-// Also: the caller's buffer is too small for a ticket or a location.
+// There is no memory, or the caller's buffer is too small for a ticket or a location.
 constexpr int32_t KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY = base::ErrorCode(0x80550005);
 constexpr int32_t KRO_YN_MANAGER_ERROR_SIGNED_OUT = base::ErrorCode(0x80550006);
 constexpr int32_t KRO_YN_MANAGER_ERROR_USER_NOT_FOUND = base::ErrorCode(0x80550007);
@@ -21,7 +21,7 @@ constexpr int32_t KRO_YN_MANAGER_ERROR_TITLE_SYSTEM_UPDATE_REQUIRED = base::Erro
 constexpr int32_t KRO_YN_MANAGER_ERROR_INTERNAL = base::ErrorCode(0x80559b00);
 constexpr int32_t KRO_YN_MANAGER_ERROR_BAD_ANSWER = base::ErrorCode(0x80559b01);
 constexpr int32_t KRO_YN_MANAGER_ERROR_ABORTED = base::ErrorCode(0x80559b02);
-// Only the blocking call can give it now.
+// The cache doesn't have the answer. The blocking call of the same name can get it.
 constexpr int32_t KRO_YN_MANAGER_ERROR_NOT_CACHED = base::ErrorCode(0x80559b03);
 constexpr int32_t KRO_YN_MANAGER_ERROR_TABLE_FULL = base::ErrorCode(0x80559b04);
 constexpr int32_t KRO_YN_MANAGER_ERROR_OTHER_ACCOUNT = base::ErrorCode(0x80559b05);
@@ -41,11 +41,10 @@ constexpr int32_t KRO_YN_MANAGER_ERROR_NO_ONLINE_ID = base::ErrorCode(0x80559b14
 constexpr int32_t KRO_YN_MANAGER_ERROR_REQUEST_IN_USE = base::ErrorCode(0x80559d03);
 constexpr int32_t KRO_YN_MANAGER_ERROR_TOO_MANY_REQUESTS = base::ErrorCode(0x80559d05);
 
-// What power control answers when it has no slot for the manager's name. Also: the disk is not
-// mounted, though it should be.
+// Power control has no slot for the manager's name, or the disk is not mounted though it should be.
 constexpr int32_t KRO_YN_MANAGER_ERROR_NO_DISK = -1;
 
-// To this a server's own number of an error is added, unless it is the authorisation server's.
+// A server's own error code is added to this one, unless the authorisation server has given it.
 constexpr int32_t KRO_YN_MANAGER_SERVER_ERROR_CODE = base::ErrorCode(0x82000000);
 // The authorisation server does not accept the refresh token or the password.
 constexpr int32_t KRO_YN_MANAGER_SERVER_ERROR_INVALID_GRANT = base::ErrorCode(0x82e00014);

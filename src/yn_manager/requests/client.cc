@@ -18,7 +18,7 @@ constexpr char kFindInLog[] = "searchClientSecret";
 constexpr std::string_view kSystemId = kSystemClientId.text;
 constexpr std::string_view kCoprocessorId = "4f2d8c61-0e3b-47a9-9c15-d7e2a08b36f4";
 
-// 1 or 0.
+// Returns 1 in an environment where the real service runs, and 0 in any other.
 int32_t IsProduction(const char* caller) {
   char buffer[KRO_YN_ENV_NAME_SIZE];
   if (const int32_t result = kroYnUtilGetEnv(buffer); result < 0) {

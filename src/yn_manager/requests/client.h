@@ -1,5 +1,6 @@
-// Who the console says it is to the authorisation server. The secrets come from device.conf. Where
-// a secret's line is missing, the result is KRO_YN_MANAGER_ERROR_INTERNAL.
+// The ids and secrets with which the console identifies itself to the authorisation server. The
+// secrets come from device.conf. If a secret's line is missing there, the result is
+// KRO_YN_MANAGER_ERROR_INTERNAL.
 #pragma once
 
 #include <cstdint>

@@ -13,8 +13,9 @@ namespace {
 
 using ServerError = KroYnAuthCoreServerError;
 
-// The two clients of the platform library under the same names. Grants get no time-outs.
+// ---- The token client and the account client, under the same names
 
+// Creates a request of the token client, which has no time-outs to set.
 int32_t Create(const KroYnAuthTokenConfig& config, const Request::Timeouts&,
                KroYnAuthTokenRequest** handle) {
   return kroYnAuthTokenCreateRequest(&config, handle);
@@ -100,7 +101,7 @@ int32_t Conversation::RequireCurrentSystem() {
 
 int32_t Conversation::Authenticate(const Client& client, const KroYnLoginId& login_id,
                                    const KroYnPassword& password, KroYnSsoToken& sso_token) {
-  // The caller's records need not be terminated.
+  // The texts in the caller's records may lack their NULs.
   KroYnLoginId name = login_id;
   KroYnPassword secret = password;
   name.text[sizeof name.text - 1] = secret.text[sizeof secret.text - 1] = '\0';
@@ -116,7 +117,7 @@ int32_t Conversation::RefreshSsoToken(const Client& client, KroYnSsoToken* sso_t
   });
 }
 
-// The coprocessor has no console token to show.
+// Sends no console token, because the coprocessor has none.
 int32_t Conversation::Authorize(const Authorization& asked, KroYnAuthorizationCode& code) {
   return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
     return kroYnAuthCoreAuthorize(handle, asked.sso_token, &asked.client_id, asked.redirect_uri,
@@ -151,7 +152,7 @@ int32_t Conversation::GrantByCode(const Client& client, const KroYnAuthorization
 
 int32_t Conversation::GrantByRefreshToken(const Client& client,
                                           const KroYnAccessToken& refresh_token, Grant& grant) {
-  // A changed refresh token is dropped: the coprocessor can't write the user's files.
+  // A new refresh token isn't asked for, since the coprocessor can't write the user's files.
   return Exchange<KroYnAuthTokenRequest>([&](auto* handle, ServerError* error) {
     return kroYnAuthTokenGetAuthTokenByRefreshToken(
         handle, &client.id, &client.secret, &refresh_token, client.scopes, &grant.access_token,

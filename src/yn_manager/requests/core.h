@@ -23,18 +23,19 @@ int32_t kroYnManagerCoreInit();
 // Deletes the requests that are left. The heap has to last until the last operation has returned.
 int32_t kroYnManagerCoreTerm();
 
-// Returns the lowest free id from 0x10000001 on.
+// Creates a request and returns its id, which is the lowest free one from 0x10000001 on.
 int32_t kroYnManagerCoreCreateRequest();
-// Does the same for a request that collects an account step by step. Its creator attaches the
-// KroYnManagerCoreResultLoginRequest that the account is collected in.
+// Creates a login request, which collects an account step by step, and returns its id. The creator
+// has to attach the KroYnManagerCoreResultLoginRequest in which the account is collected.
 int32_t kroYnManagerCoreCreateLoginRequest(int32_t user_id);
 // Aborts the request and deletes it. The id is free at once: an operation that still runs never
 // touches the id's next owner.
 int32_t kroYnManagerCoreDeleteRequest(int32_t request_id);
 
-// Ends the exchange in flight. The request stays aborted for good.
+// Ends the exchange that the request is making, if there is one. The request stays aborted for
+// good.
 int32_t kroYnManagerCoreAbortRequest(int32_t request_id);
-// Does that to every request.
+// Aborts every request.
 int32_t _kroYnManagerAbortRequestList();
 
 // Sets the time-outs, in microseconds, of all exchanges but the grants of tokens. 0 leaves what the

@@ -12,7 +12,7 @@ namespace {
 
 using Hold = RequestList::Hold;
 
-// The frame of every operation. `work(Hold&)` runs under no lock.
+// Does what all operations have in common. `work(Hold&)` runs without a lock.
 int32_t Operate(int32_t request_id, bool arguments_valid, auto work) {
   Hold hold;
   if (const int32_t result = RequestList::Get().Take(request_id, hold); result < 0) return result;
@@ -27,12 +27,13 @@ bool MarkUsed(const Hold& hold) {
   return hold.With([](Request& request) { return !std::exchange(request.used, true); });
 }
 
-// `fill(Conversation&, Result&)` has the result to itself: others see it only when it is done.
+// Runs an operation that leaves a result of its own. `fill(Conversation&, Result&)` fills the
+// result, and nobody else sees it before that has returned.
 template <typename Result>
 int32_t FillOwn(const Hold& hold, auto fill) {
   std::unique_ptr<Result> result = NewResult<Result>();
   if (result == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
-  // An answer from the cache would stay, and be read as this operation's.
+  // If the request still had an answer from the cache, that would be read as this operation's.
   const bool answered = hold.With([](Request& request) { return request.result != nullptr; });
   if (answered || !MarkUsed(hold)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   Conversation talk(hold, result->server_error);
@@ -41,8 +42,8 @@ int32_t FillOwn(const Hold& hold, auto fill) {
   return code;
 }
 
-// Fills a copy of what a login request has collected so far, and then gives the copy back to the
-// request.
+// Runs an operation on a login request. It fills a copy of what the request has collected so far,
+// and then gives the copy back to the request.
 template <typename Result>
 int32_t FillLogin(const Hold& hold, auto fill) {
   const std::unique_ptr<Result> copy = NewResult<Result>();
@@ -76,7 +77,7 @@ int32_t ProduceOrCollect(int32_t request_id, bool arguments_valid, auto fill) {
   });
 }
 
-// An item that the operation's type of result is known to carry.
+// Returns an item of a result whose type is known to carry it.
 template <typename Item>
 Item& The(Carries<Item>& result) {
   return result.item;
@@ -92,7 +93,7 @@ int32_t Refresh(Conversation& talk, const KroYnAccessToken* refresh_token, Grant
   return result < 0 ? result : talk.GetUserInfo(grant);
 }
 
-// From an SSO token, over a code, to the client's tokens.
+// Gets a code for a single-sign-on token, and then the client's tokens for the code.
 int32_t Redeem(Conversation& talk, const KroYnSsoToken* sso_token, const Client& client,
                const char* redirect_uri, const char* scope, Grant& grant,
                RefreshToken* refresh = nullptr) {

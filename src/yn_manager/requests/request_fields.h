@@ -30,7 +30,8 @@ int32_t _kroYnManagerRequestIsAborted(int32_t request_id, int32_t* aborted);
 int32_t _kroYnManagerRequestIsCanceled(int32_t request_id, int32_t* canceled);
 // Gives KRO_YN_MANAGER_ERROR_ABORTED for a request that has been aborted or cancelled.
 int32_t _kroYnManagerRequestCheckAbortAndCanceled(int32_t request_id);
-// Does the same, and returns `result` for any other request.
+// Returns KRO_YN_MANAGER_ERROR_ABORTED for a request that has been aborted or cancelled, and else
+// `result`.
 int32_t _kroYnManagerRequestReturnAbortOrCancel(int32_t result, int32_t request_id);
 
 // Returns 1 for a login request, and else 0.

@@ -8,7 +8,7 @@
 namespace KroYnManager {
 namespace {
 
-// The heap is full long before the ids reach the end of their range, 0x1fffffff.
+// The ids end at 0x1fffffff, but the heap is full long before that.
 constexpr int32_t kFirstId = 0x10000001;
 
 }  // namespace

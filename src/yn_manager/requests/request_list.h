@@ -22,10 +22,13 @@ struct Request {
     uint32_t receive;
   };
 
+  // Marks the request as aborted, and ends the exchange that it is making.
   int32_t Abort();
+  // Returns `outcome`, or KRO_YN_MANAGER_ERROR_ABORTED if the request has been aborted.
   int32_t UnlessAborted(int32_t outcome) const {
     return aborted ? KRO_YN_MANAGER_ERROR_ABORTED : outcome;
   }
+  // Stores an operation's code and its result, unless there is a result already.
   int32_t Attach(int32_t its_code, std::unique_ptr<KroYnManagerCoreResult> its_result);
   // Returns null unless the request has a result of that type.
   KroYnManagerCoreResultLoginRequest* login_result() const;
@@ -39,7 +42,7 @@ struct Request {
   bool used = false;
   bool aborted = false;
   bool canceled = false;
-  std::function<int32_t()> abort_exchange;  // while one is in flight
+  std::function<int32_t()> abort_exchange;  // only while the request makes an exchange
 
   int32_t code = 0;
   bool from_cache = false;
@@ -61,6 +64,7 @@ class RequestList {
     std::shared_ptr<Request> request_;
   };
 
+  // Returns the one list.
   static RequestList& Get();
 
   int32_t Start() EXCLUDES(lock_);
@@ -69,8 +73,10 @@ class RequestList {
   int32_t Create(int32_t user_id, bool is_login_request) EXCLUDES(lock_);
   int32_t Delete(int32_t id) EXCLUDES(lock_);
   int32_t AbortAll() EXCLUDES(lock_);
+  // Gives an operation a hold on the request with that id.
   int32_t Take(int32_t id, Hold& taken) EXCLUDES(lock_);
 
+  // Returns `work(Request&)`, which runs under the lock.
   int32_t With(int32_t id, auto work) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     const auto found = requests_.find(id);
@@ -86,6 +92,7 @@ class RequestList {
 // Returns `work(Request&)`, which runs under the lock.
 int32_t WithRequest(int32_t id, auto work) { return RequestList::Get().With(id, work); }
 
+// Sets a field of the request with that id.
 template <typename Field>
 int32_t SetField(int32_t id, Field Request::*field, const std::type_identity_t<Field>& value) {
   return WithRequest(id, [&](Request& request) {
@@ -94,6 +101,7 @@ int32_t SetField(int32_t id, Field Request::*field, const std::type_identity_t<F
   });
 }
 
+// Stores a field of the request with that id in `value`.
 int32_t GetField(int32_t id, auto Request::*field, int32_t* value) {
   if (value == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   return WithRequest(id, [&](Request& request) {

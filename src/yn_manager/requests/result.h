@@ -36,8 +36,9 @@ enum KroYnManagerCoreResultType : int32_t {
 
 namespace KroYnManager {
 
-// The items that are not simply a record of the platform library.
+// ---- Items that are not simply a record of the platform library
 
+// A record that may not have been set.
 template <typename Record>
 struct Marked {
   bool is_set;
@@ -47,6 +48,7 @@ using SsoToken = Marked<KroYnSsoToken>;
 using RefreshToken = Marked<KroYnAccessToken>;
 using Email = Marked<KroYnLoginId>;
 
+// The address that a server has redirected to.
 struct Location {
   kro::yn::Buffer text;
   uint32_t capacity = 0;
@@ -62,6 +64,7 @@ struct TitlePatch {
   bool second;
 };
 
+// Makes a result carry an item.
 template <typename Item>
 struct Carries {
   Item item = {};
@@ -71,14 +74,14 @@ struct Carries {
 
 class KroYnManagerCoreResult : public kro::yn::Object {
  public:
-  // Null when this type of result has no such item.
+  // Returns the item of that type, or null if this type of result has none.
   template <typename Item>
   Item* Find() {
     auto* carrier = dynamic_cast<KroYnManager::Carries<Item>*>(this);
     return carrier == nullptr ? nullptr : &carrier->item;
   }
 
-  // Those of the items that the result has and the caller asks for.
+  // Copies each item that the result has and the caller asks for. An output may be null.
   template <typename... Items>
   void CopyTo(Items*... outputs) {
     (CopyItem(outputs), ...);
@@ -100,6 +103,7 @@ class KroYnManagerCoreResult : public kro::yn::Object {
 
 namespace KroYnManager {
 
+// The result of one operation, with its items.
 template <KroYnManagerCoreResultType kType, typename... Items>
 class ResultOf final : public KroYnManagerCoreResult, public Carries<Items>... {
  public:
@@ -110,14 +114,14 @@ class ResultOf final : public KroYnManagerCoreResult, public Carries<Items>... {
     return Carries<Item>::item;
   }
 
-  // The server's error, and the items that both have.
+  // Copies the server's error, and the items that both results have.
   void CopyFrom(KroYnManagerCoreResult& other) {
     server_error = other.server_error;
     other.CopyTo(&Get<Items>()...);
   }
 };
 
-// In the manager's heap; null when that is full.
+// Makes a result in the manager's heap. Returns null if that is full.
 template <typename Result>
 std::unique_ptr<Result> NewResult() {
   return std::unique_ptr<Result>(new (Allocator()) Result);

@@ -54,7 +54,7 @@ int32_t BlockingRequestMgr::BeginRequest(int32_t request_id, Request** found) {
   if (request->in_call) return KRO_YN_MANAGER_ERROR_REQUEST_IN_USE;
   request->in_call = true;
   ++request->holders;
-  // What the call before has left may be another user's.
+  // The result of the last call goes first, since it may be another user's.
   kroYnManagerCoreRequestClearUsedFlag(request_id);
   *found = request;
   return 0;
@@ -77,7 +77,7 @@ int32_t BlockingRequestMgr::Abort(Request& request) {
   int32_t result = 0;
   ++request.holders;
   {
-    base::Unlock meanwhile(mutex_);  // a waiting command is completed right here
+    base::Unlock meanwhile(mutex_);  // Abort completes a waiting command on this thread
     result = workers_.Abort(id);
   }
   --request.holders;

@@ -6,7 +6,7 @@
 namespace KroYnManager {
 namespace {
 
-// A getter has two codes: its own, and that of the operation.
+// Returns the getter's own code if that is a failure, and else the operation's code.
 int32_t Read(auto getter, int32_t request_id, auto... outputs) {
   int32_t code = 0;
   const int32_t result = getter(request_id, &code, outputs...);

@@ -1,5 +1,5 @@
-// What becomes of a server's answer when a user's command has run: it is stored in the user's
-// cache, under the login service's lock.
+// Completes a user's command when it has run: it stores what the server has answered in the user's
+// cache. That happens under the login service's lock.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 namespace KroYnManager {
 
 struct CommandType {
-  // Stores the answer of a run that has succeeded, and returns the outcome. Null if there is
+  // Stores the answer of a command that has succeeded, and returns the outcome. Null if there is
   // nothing to store.
   int32_t (*complete)(UserContext& user, int32_t request_id) = nullptr;
   // Whether a refusal by the server signs the user out.
@@ -40,13 +40,13 @@ int32_t ReadGrant(int32_t request_id, Grant& grant);
 // Reads the ticket, whether or not its exchange has brought tokens too.
 int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket);
 
-// Tries to sign the user in with an account that a server has vouched for. It always fails, because
-// the account can't be stored (user_data.h).
+// Signs the user in with an account that a server has vouched for. Always fails on this processor:
+// the account files are read-only (user_data.h).
 int32_t SigninByData(UserContext& user, const KroYnSsoToken& sso_token,
                      const KroYnFixedAccountInfo& account);
 
-// Tries to give the user the account of a login request or of a bind. It always fails for the same
-// reason.
+// Gives the user the account of a login request or of a bind. Always fails on this processor: the
+// account files are read-only (user_data.h).
 int32_t BindCompleted(UserContext& user, int32_t request_id);
 
 }  // namespace KroYnManager

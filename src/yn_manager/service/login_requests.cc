@@ -17,7 +17,7 @@ int32_t GetUserOfLoginRequest(int32_t request_id, int32_t& user_id) {
   return _kroYnManagerRequestGetLocalUserId(request_id, &user_id);
 }
 
-// The frame of a Begin that is the same with a user, in any state, and without one.
+// Does what a Begin does that works for a user in any state, and also without a user.
 int32_t BeginForAnybody(const Operation& operation, auto queue) {
   int32_t user_id = kNoUser;
   const int32_t result = GetUserOfLoginRequest(operation.request_id, user_id);
@@ -27,7 +27,7 @@ int32_t BeginForAnybody(const Operation& operation, auto queue) {
   return user ? queue(user_id) : user.error();
 }
 
-// Not into an account of another environment.
+// Begins a sign-in, unless the user's account belongs to another service environment.
 int32_t BeginSignin(const Operation& operation, int32_t user_id, Gate gate, const CommandType& type,
                     auto run) {
   const UserCall user = operation.FindUser(user_id, gate);
@@ -51,7 +51,7 @@ int32_t CheckSignin(const Job& job) {
                                      !job.login.IsValidRefreshToken(job.user_id));
 }
 
-// The End of an operation that leaves its output in the login request's own fields.
+// Ends an operation whose output lies in the login request itself.
 int32_t EndWithField(const Operation& operation, int32_t* outcome, auto read_field) {
   return operation.End(outcome, [&](int32_t id, int32_t* code) {
     const int32_t result = kroYnManagerCoreGetResultCode(id, code);

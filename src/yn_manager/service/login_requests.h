@@ -1,9 +1,13 @@
-// Signing in, which the main system does and the coprocessor only goes through the motions of: it
-// can talk to the servers, but keeps neither a single-sign-on token nor a new account
-// (user_data_store.h). What would store one ends with KRO_YN_MANAGER_ERROR_INTERNAL.
+// Signing in. Users sign in on the main processor, so nothing in this process calls these
+// functions. The one exception is kroYnManagerHulValidateQrCodeSession, which needs
+// BeginValidateQrCodeSession.
 //
-// A login request collects an account for a user, or for kNoUser, until LoginBind hands it over.
-// LoginSvc::DeleteRequest deletes it. operations.h says how a Begin and its End go together.
+// The coprocessor can talk to the servers, but it can't store a single-sign-on token or a new
+// account (user_data_store.h). So whatever would store one ends with KRO_YN_MANAGER_ERROR_INTERNAL.
+//
+// A login request collects an account for a user, or for kNoUser, until LoginBind hands the account
+// over. LoginSvc::DeleteRequest deletes the request. operations.h says how a Begin and its End go
+// together.
 #pragma once
 
 #include <cstdint>

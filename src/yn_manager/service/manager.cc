@@ -30,7 +30,7 @@ int32_t Manager::Start() {
   return workers_.Start(network_);
 }
 
-// Each step leaves nothing in the heap, and nobody who would use what the next one ends.
+// Each step leaves nothing in the heap, and ends all those who use what the next step ends.
 void Manager::Terminate() {
   callbacks.Term();
   requests.Term();

@@ -38,7 +38,8 @@ struct Operation {
     if (stored >= 0) callback(request_id, 0);
     return std::min(stored, 0);
   }
-  // Does the same for a Begin that has found no user, and so holds no lock.
+  // Ends a Begin that has answered at once without looking for a user. It delivers the state events
+  // that wait, since no lock is held.
   int32_t AnswerForNobody(int32_t stored) const { return login.Delivered(AnswerAtOnce(stored)); }
 
   // Does all that an End has to do: `getter` reads the outcome and, after a success, the outputs.

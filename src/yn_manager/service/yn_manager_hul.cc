@@ -23,7 +23,7 @@ namespace {
 
 using Pointers = std::initializer_list<const void*>;
 
-// A UserCall that first makes the checks of the interface.
+// A UserCall that first checks whether the manager runs, and whether the pointers are not null.
 class [[nodiscard]] UserQuery {
  public:
   UserQuery(const auto* key, Pointers outputs, Gate gate = Gate::kAnybody,
@@ -45,7 +45,7 @@ class [[nodiscard]] UserQuery {
   std::optional<UserCall> user_;
 };
 
-// A query whose answer is `read(user)`.
+// Answers a query with `read(user)`.
 int32_t Get(const auto* key, auto* out, auto read,
             LoginSvc::Events events = LoginSvc::kUnlessRefused) {
   const UserQuery user(key, {out}, Gate::kAnybody, events);
@@ -53,7 +53,7 @@ int32_t Get(const auto* key, auto* out, auto read,
   return user.error();
 }
 
-// A query whose answer is `read(account)`.
+// Answers a query with `read(account)`.
 int32_t GetOfAccount(const auto* key, auto* out, auto read, Gate gate = Gate::kAnybody) {
   const UserQuery user(key, {out}, gate);
   if (!user) return user.error();
@@ -64,7 +64,7 @@ int32_t GetOfAccount(const auto* key, auto* out, auto read, Gate gate = Gate::kA
 
 KroYnOnlineId OnlineIdOf(const KroYnFixedAccountInfo& account) { return account.yn_id.handle; }
 const KroYnOnlineId* HandleOf(const KroYnId* id) { return id == nullptr ? nullptr : &id->handle; }
-// For the calls to which "no user" is an invalid argument.
+// Returns null for "no user", so that a call refuses it as an invalid argument.
 const int32_t* Valid(const int32_t& user_id) { return user_id == kNoUser ? nullptr : &user_id; }
 
 int32_t GetParentalControl(UserContext& user, int8_t& age, KroYnParentalControlInfo& info) {
@@ -76,7 +76,8 @@ int32_t GetParentalControl(UserContext& user, int8_t& age, KroYnParentalControlI
   return 0;
 }
 
-// `size` comes as the buffer's and leaves as the ticket's. A null `buffer` asks only for that.
+// Copies a ticket. `size` is the buffer's before the call and the ticket's after it. If `buffer` is
+// null, only the size is stored.
 int32_t CopyTicket(const Ticket& ticket, char* buffer, uint32_t* size) {
   const uint32_t capacity = std::exchange(*size, ticket.size);
   if (buffer == nullptr) return 0;
@@ -95,7 +96,8 @@ int32_t RemoveCallback(auto table, int32_t callback_id) {
   return manager ? (manager->callbacks.*table).Remove(callback_id) : manager.error();
 }
 
-// A blocking call: `begin(operation)`, the wait, and `end(operation, &outcome, output)`.
+// Makes a blocking call: it calls `begin(operation)`, waits for the operation, and calls
+// `end(operation, &outcome, output)`.
 int32_t Block(int32_t request_id, Pointers pointers, auto begin, auto end, auto*... output) {
   const TheManager::Call manager(pointers);
   if (!manager) return manager.error();
@@ -109,12 +111,13 @@ int32_t Block(int32_t request_id, Pointers pointers, auto begin, auto end, auto*
   return result < 0 ? result : outcome;
 }
 
-// For a Begin that takes nothing but the online id, which Block has yet to test.
+// Binds the online id to a Begin that needs nothing else. The pointer isn't followed yet, since
+// Block first tests whether it is null.
 auto For(auto begin, const KroYnOnlineId* online_id) {
   return [=](const Operation& operation) { return begin(operation, *online_id); };
 }
 
-// A blocking call whose answer is the tokens of a grant.
+// Makes a blocking call, and copies the tokens out of the grant that it brings.
 int32_t GetTokens(int32_t request_id, const KroYnOnlineId* online_id, auto begin, auto end,
                   KroYnAccessToken* token, KroYnIdToken* id_token) {
   Grant grant;

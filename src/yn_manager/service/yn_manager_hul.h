@@ -35,7 +35,8 @@ int32_t kroYnManagerHulUpdateLocalUserState();
 
 // Counts the users who pass the filter, which is made of the bits of KroYnManagerUserFilter.
 int32_t kroYnManagerHulGetUserNum(int32_t filter, int32_t* count);
-// Lists them. Only a user who is signed in is listed with their ids.
+// Lists up to `max` users who pass the filter, and stores their number in `count`. Only a user who
+// is signed in is listed with their ids.
 int32_t kroYnManagerHulGetUserList(int32_t filter, KroYnManagerUserInfo* list, int32_t max,
                                    int32_t* count);
 int32_t kroYnManagerHulGetUserInfo(const KroYnOnlineId* online_id, KroYnManagerUserInfo* info);
@@ -132,7 +133,8 @@ int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccess
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size);
 int32_t kroYnManagerHulGetParentalControlInfoNB(const KroYnOnlineId* online_id, int8_t* age,
                                                 KroYnParentalControlInfo* info);
-// Does the same, but knows that an account is never restricted unless it is a sub-account.
+// Gives the user's parental control data. An account that is no sub-account is never restricted, so
+// for it the call succeeds with zeros, even if nothing is cached.
 int32_t kroYnManagerHulGetParentalControlFlag(const KroYnOnlineId* online_id,
                                               KroYnParentalControlInfo* info);
 
@@ -171,7 +173,8 @@ int32_t kroYnManagerHulUpdateHulToken(int32_t request_id, const KroYnOnlineId* o
 // signed out.
 int32_t kroYnManagerHulGetWebAppToken(int32_t request_id, const KroYnOnlineId* online_id,
                                       KroYnAccessToken* token, KroYnIdToken* id_token);
-// `buffer` and `size` mean what they mean to kroYnManagerHulGetTicketNB.
+// `size` is the buffer's before the call and the ticket's after it. If `buffer` is null or `size`
+// is 0, only the ticket's size is asked for.
 int32_t kroYnManagerHulGetTicket(int32_t request_id, const KroYnId* yn_id, char* buffer,
                                  uint32_t* size);
 // `scope` may be null.

@@ -8,7 +8,7 @@
 namespace kro::yn::auth {
 namespace {
 
-// Ends the text in `out` with the fields, the first of them after `separator`.
+// Appends the fields to `out`, with `separator` before the first, and a NUL at the end.
 int32_t EndWithFields(base::ByteWriter& out, std::string_view separator,
                       std::initializer_list<Field> fields, size_t value_room) {
   for (const auto& [name, value] : fields) {

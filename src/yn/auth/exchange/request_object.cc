@@ -5,7 +5,7 @@
 namespace kro::yn::auth {
 namespace {
 
-// In microseconds. No real answer takes two minutes.
+// The longest time for an exchange, in microseconds. No real answer takes two minutes.
 constexpr uint32_t kLongestExchange = 120'000'000;
 
 }  // namespace
@@ -35,7 +35,8 @@ int32_t Request::Send(const Message& message) {
   result = exchange_.Open(config_.http_template, method, url, size);
   if (result >= 0) result = Prepare(message);
   if (result >= 0) result = exchange_.Send(size == 0 ? nullptr : body, size);
-  // A challenge that the HTTP library can't meet is an answer like any other.
+  // If the server asks for credentials that the HTTP library can't give, its answer is still read:
+  // it says why.
   return result == http::kUnknownAuthType ? 0 : result;
 }
 

@@ -72,7 +72,7 @@ void Cancelable::LockCancel(const char*, int32_t, const char*) {
 void Cancelable::UnlockCancel(const char*, int32_t, const char*) {
   base::Lock hold(mutex_);
   if (m_subCancel != nullptr) m_subCancel->UnlockCancel();
-  if (m_lockCount > 0) --m_lockCount;  // not so for one that was attached after the lock
+  if (m_lockCount > 0) --m_lockCount;  // it is 0 here if `this` was attached after LockCancel
 }
 
 int32_t CancelableScope::Begin(Handle* handle, const char*, int32_t, const char*) {

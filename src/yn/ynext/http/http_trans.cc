@@ -12,7 +12,7 @@ namespace {
 constexpr int32_t kKeepAlive = 1;
 constexpr uint32_t kDrainSize = 32768;
 
-// Keeps the id of a connection, and passes a failure on.
+// Stores the id of a new connection, or returns the failure.
 int32_t Keep(int32_t result, int32_t* id) {
   if (result > 0) *id = result;
   return std::min(result, 0);
@@ -101,7 +101,8 @@ int32_t HttpTrans::SetTimeout(const TimeoutParam& timeouts) {
   return 0;
 }
 
-// The HTTP library keeps an abort that comes before the call.
+// Makes a call that the handle can cancel. The HTTP library remembers an abort that comes before
+// the call has begun, so none is lost.
 int32_t HttpTrans::Call(Handle* handle, auto call) {
   KRO_YN_ASSERT(IsInit());
   return Report(CallCancelable(

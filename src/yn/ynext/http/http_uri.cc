@@ -9,7 +9,7 @@
 namespace kro::yn {
 
 int32_t HttpUri::Parse(HttpUri* uri, const char* text) {
-  const Buffer earlier = std::move(uri->texts_);  // `text` may lie in it
+  const Buffer earlier = std::move(uri->texts_);  // stays until the end, since `text` may lie in it
   KroHttpUriElement& parts = *uri;
   parts = {};
   size_t size;
@@ -36,7 +36,7 @@ int32_t HttpUri::Concat(const char* base, const char* path, char* out, uint32_t 
   while (kept.ends_with('/')) kept.remove_suffix(1);
   const std::string_view rest = path;
   if (kept.empty() || !rest.starts_with('/')) return KRO_YN_EXT_ERROR_INVALID_ARGUMENT;
-  // Half a URL is never written.
+  // If the URL doesn't fit, nothing is written: a part of it would be another URL.
   const bool fits = kept.size() + rest.size() < size;
   return WriteTerminated(out, fits ? size : 0, required, KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL,
                          [&](base::ByteWriter& writer) { writer.Text(kept, rest); });

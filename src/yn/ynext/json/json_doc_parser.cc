@@ -55,7 +55,7 @@ int32_t JsonDocParser::Close() {
 }
 
 int32_t JsonDocParser::AddScalar(ValueType type, const char* text) {
-  // By the parser's type.
+  // The type of the tree's value for each JsonValueType.
   static constexpr JsonValue::ValueType kTypes[] = {JsonValue::TYPE_NULL, JsonValue::TYPE_BOOL,
                                                     JsonValue::TYPE_BOOL, JsonValue::TYPE_NUMBER,
                                                     JsonValue::TYPE_STRING};
@@ -65,7 +65,7 @@ int32_t JsonDocParser::AddScalar(ValueType type, const char* text) {
   return kTypes[type] == JsonValue::TYPE_BOOL ? value->Set(type == kJsonTrue) : value->Set(text);
 }
 
-// An empty value, made in its place.
+// Adds an empty value to the open object or array.
 int32_t JsonDocParser::Add(JsonValue::ValueType type, JsonValue** added) {
   const char* name = std::exchange(name_, nullptr);
   if (container_ == nullptr) return KRO_YN_EXT_ERROR_JSON_STRUCTURE;
@@ -79,8 +79,9 @@ int32_t JsonDocParser::Add(JsonValue::ValueType type, JsonValue** added) {
   return 0;
 }
 
-// The open container's member of that name, which is made if there is none. Nearly every name is
-// new. A clear bit proves that, and saves the comparison with all names that are there.
+// Returns the open object's member of that name, and makes it if there is none. Nearly every name
+// is new. If its bit in `seen_` is clear, the name is surely new and need not be compared with the
+// others.
 JsonValue* JsonDocParser::Member(const char* name) {
   size_t hash = reinterpret_cast<uintptr_t>(container_) / 16;
   for (const char* c = name; *c != '\0'; ++c) hash = 31 * hash + *c;

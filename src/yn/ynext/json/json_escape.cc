@@ -11,14 +11,14 @@
 namespace kro::yn {
 namespace {
 
-// "\n" stands for a line feed, and so on.
+// The letter of each short escape, and the character that it stands for: "\n" is a line feed.
 constexpr std::string_view kLetters = "\"/\\bfnrt";
 constexpr std::string_view kMeanings = "\"/\\\b\f\n\r\t";
 
 constexpr uint32_t kUnitLength = 6;  // "\uXXXX"
 constexpr uint32_t kPairLength = 2 * kUnitLength;
 
-// The value of the "\uXXXX" at `offset`, of which only the digits are looked at.
+// Returns the value of the "\uXXXX" at `offset`. It looks only at the digits.
 std::optional<uint16_t> Unit(std::string_view text, size_t offset) {
   return base::ParseNumber<uint16_t>(text.substr(offset + 2, 4), 16);
 }
@@ -55,7 +55,8 @@ bool HasUnitAt(std::string_view text, size_t offset) {
   return text.size() >= offset + kUnitLength && text.substr(offset).starts_with("\\u");
 }
 
-// Only the last digits that were looked at decide the result.
+// Decodes a whole string. The result depends only on the last "\u" escape: it is a failure if that
+// one has wrong digits.
 int32_t Unescape(std::string_view text, base::ByteWriter& out) {
   bool good_digits = true;
   while (!text.empty()) {

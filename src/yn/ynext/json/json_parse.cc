@@ -1,12 +1,12 @@
-// One short function for each state. Each takes what it can off the text and names the next state;
-// a byte that it leaves is read again there.
+// There is one short function for each state. It reads what it can of the text and chooses the next
+// state. A byte that it leaves is read by that state.
 //
 //   scan -{-> name expected -"-> in name -"-> after name -:-> value expected
 //   value expected -> in keyword, in number, in string -> after value
 //   value expected -{-> name expected        after value -,-> name expected, value expected
 //
-// What the filter does not admit is passed over by "after value", which skips containers and
-// strings as wholes.
+// What the filter doesn't admit is read in the state "after value", which skips strings, objects
+// and arrays as wholes.
 #include "yn/ynext/json/json_parse.h"
 
 #include <array>
@@ -28,7 +28,7 @@ constexpr size_t kLongestName = 126;
 constexpr size_t kLongestString = 1534;
 constexpr size_t kLongestNumber = 1535;
 
-// By JsonValueType.
+// The keywords, in the order of JsonValueType.
 constexpr std::string_view kKeywords[] = {"null", "true", "false"};
 
 constexpr auto kEndsPlainText = [](auto byte) { return (byte == '"') | (byte == '\\'); };
@@ -140,7 +140,8 @@ class Parser : public ChunkReader {
     if (CollectString({info_.value.text, kLongestString}, kAfterValue)) ReportValue();
   }
 
-  // True when the string has ended or `field` is full; it is terminated then, behind the span.
+  // Collects a string. Returns true when the string has ended or `field` is full. It then writes a
+  // NUL, for which there is room behind `field`.
   bool CollectString(std::span<char> field, JsonParseInfo::State next) {
     bool fits = AppendCharacters(field, &info_.count, TakeBefore(&text_, kEndsPlainText));
     if (fits && text_.starts_with('\\')) {
@@ -253,7 +254,7 @@ class Parser : public ChunkReader {
     if (MayGoDeeper()) info_.container[++info_.depth] = KindOf(bracket);
   }
 
-  // At depth 0 it is a root that was never entered.
+  // Leaves an object or array. At depth 0 that is a root which was never entered.
   void Leave(bool report) {
     if (info_.depth > 0) {
       const JsonEvent event = container() == kObject ? kJsonObjectEnd : kJsonArrayEnd;
@@ -263,7 +264,8 @@ class Parser : public ChunkReader {
     info_.state = info_.depth == 0 ? kScan : kAfterValue;
   }
 
-  // The first entry of the level that `matches`, which becomes the level's current one; or null.
+  // Returns the first entry of the level for which `matches(entry)` is true, and makes it the
+  // level's current entry. Returns null if there is none.
   const JsonDefEntry* LookUp(uint32_t level, auto matches) {
     info_.matched = false;
     if (level >= info_.def->levelCount) return nullptr;
@@ -277,7 +279,7 @@ class Parser : public ChunkReader {
     return nullptr;
   }
 
-  // Whether `entry` is for the last name.
+  // Returns true if `entry` is for members with the name that was read last.
   bool IsMember(const JsonDefEntry& entry) const {
     if (entry.kind != kJsonMember) return false;
     return entry.name == nullptr ? unnamed_is_any_

@@ -7,7 +7,7 @@
 namespace kro::yn {
 namespace {
 
-// What stands before each object in its block.
+// What comes before each object in its block of memory.
 struct alignas(16) Prefix {
   const KroYnAllocator* allocator;
 };

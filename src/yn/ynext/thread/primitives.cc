@@ -6,7 +6,7 @@
 
 namespace {
 
-// A flat mutex as a condition wants it. The first failure is kept.
+// Gives a KroYnMutex the form that a condition expects. It keeps the first failure.
 class CAPABILITY("mutex") HeldMutex {
  public:
   explicit HeldMutex(KroYnMutex* mutex) : mutex_(mutex) {}
@@ -45,7 +45,7 @@ int32_t kroYnCondWait(KroYnCond* condition, KroYnMutex* mutex) {
   return kroYnCondTimedwait(condition, mutex, 0);
 }
 
-// The check can't know that the caller holds a flat mutex.
+// The compiler's thread-safety check doesn't know that the caller holds the mutex.
 int32_t kroYnCondTimedwait(KroYnCond* condition, KroYnMutex* mutex,
                            uint32_t timeout_us) NO_THREAD_SAFETY_ANALYSIS {
   HeldMutex held(mutex);

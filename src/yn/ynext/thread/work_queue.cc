@@ -40,7 +40,7 @@ int32_t WorkQueue::Stop() {
 }
 
 void WorkQueue::Destroy() {
-  Close();  // first, for a Finish may queue another item
+  Close();  // comes first, since a Finish may try to queue another item
   CancelAll(KRO_YN_EXT_ERROR_UNKNOWN);
   worker_.Destroy();
 }
@@ -77,7 +77,7 @@ int32_t WorkQueue::CancelAll(int32_t error) {
   return 0;
 }
 
-// That of `id`, or all. Whether there was any.
+// Cancels the item with that id, or all items if there is no id. Returns true if there was any.
 bool WorkQueue::CancelItems(std::optional<int32_t> id, int32_t error) {
   bool found = false;
   const auto cancel = [&](WorkItem* item) {
@@ -119,7 +119,7 @@ int32_t WorkQueue::WorkerThread::ThreadMain() {
   return 0;
 }
 
-// Null when the worker is to stop.
+// Returns the next item, or null if the worker has to stop.
 WorkItem* WorkQueue::WaitForPendingItem() {
   base::Lock hold(mutex_);
   while (open_ && pending_.first == nullptr) changed_.Wait(mutex_);

@@ -12,7 +12,7 @@ KroYnCalloutCtx* DefaultContext() {
 }
 
 void Fire(KroYnCalloutCtx& context, const KroYnCalloutEntry& entry) REQUIRES(context.mutex) {
-  const KroYnCalloutEntry due = entry;  // which may be armed again or gone from here on
+  const KroYnCalloutEntry due = entry;  // a copy, since the entry may soon be armed again or gone
   context.armed.Remove(entry);
   context.running = &entry;
   {
@@ -50,7 +50,8 @@ int32_t Arm(KroYnCalloutCtx& context, KroYnCalloutEntry& entry, uint32_t delay_u
   return 0;
 }
 
-// Whether it was armed. The thread is not left to wake for an entry that has gone.
+// Takes the entry off the list and returns true if it was there. If it was the first, the thread is
+// woken, or it would wake later for nothing.
 bool Disarm(KroYnCalloutCtx& context, const KroYnCalloutEntry& entry) REQUIRES(context.mutex) {
   if (context.armed.first() == &entry) context.changed.NotifyOne();
   return context.armed.Remove(entry);
@@ -126,7 +127,8 @@ int32_t CalloutContext::Init(const char* name, int32_t priority, uint32_t stack_
 Callout::~Callout() {
   base::Lock hold(context_.mutex);
   StopLocked();
-  // Destroyed by its own handler: the next callout at this address is not the one that runs.
+  // A handler may destroy its own callout. The next callout may then get the same address, and must
+  // not be taken for the one that is running.
   if (context_.running == &entry_) context_.running = nullptr;
 }
 
@@ -134,7 +136,8 @@ int32_t Callout::Start(uint32_t delay_us, Handler* handler) {
   if (handler == nullptr) return KRO_YN_EXT_ERROR_INVALID_ARGUMENT;
   base::Lock hold(context_.mutex);
   StopLocked();
-  // Whoever waits would undo this arming, but might never get the turn to.
+  // Another thread is waiting in Stop and would undo this start. If the handler went on restarting
+  // the timer, that thread might never get its turn.
   if (waiting_to_stop_ > 0) return 0;
   fired_ = false;
   const int32_t result = Arm(context_, entry_, delay_us, CalloutFunc, this);
@@ -157,7 +160,7 @@ void Callout::StopLocked() {
   handler_ = nullptr;
 }
 
-// Touches nothing afterwards: the handler may have destroyed the callout.
+// After the handler's return the callout may be gone, so nothing here uses it any more.
 void Callout::CalloutFunc(void* callout) {
   Callout& self = *static_cast<Callout*>(callout);
   self.fired_ = true;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// From the standard alphabet to that for URLs, and back.
+// Translates a digit of either alphabet into the other.
 char OtherAlphabet(char digit) {
   constexpr std::string_view kPairs = "+-/_";
   const size_t place = kPairs.find(digit);

@@ -9,13 +9,14 @@ namespace {
 
 bool IsContinuation(char byte) { return (byte & 0xc0) == 0x80; }
 
-// 1 for a byte that begins no sequence.
+// Returns how many bytes a sequence has that begins with `lead`. A byte that begins none counts as
+// 1.
 uint32_t SequenceLength(uint8_t lead) {
   if (lead < 0xc2 || lead > 0xf7) return 1;
   return lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : 4;
 }
 
-// Takes up to `most` characters off `text`, and returns how many.
+// Removes up to `most` characters from the beginning of `text`, and returns how many.
 int32_t TakeCharacters(std::string_view* text, int32_t most) {
   int32_t count = 0;
   for (; count < most && !text->empty(); ++count) {
@@ -80,7 +81,7 @@ bool AppendCharacters(std::span<char> field, uint32_t* count, std::string_view p
   *count += copied;
   if (copied == piece.size()) return true;
   if (!IsContinuation(piece[copied])) return false;
-  // The character that the cut went through may have begun in an earlier piece.
+  // The cut may go through a character that began in an earlier piece.
   uint32_t kept = 1;
   while (kept < 3 && kept < *count && IsContinuation(field[*count - kept])) ++kept;
   if (SequenceLength(field[*count - kept]) > kept) *count -= kept;

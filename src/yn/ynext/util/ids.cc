@@ -10,7 +10,7 @@
 
 namespace {
 
-// By KroYnPlatformType.
+// The names of the platforms, in the order of KroYnPlatformType.
 constexpr char kPlatforms[][4] = {"", "jr5", "zw2", "kx9"};
 
 constexpr size_t kTitleIdLength = 12;
@@ -23,7 +23,7 @@ int32_t CheckPair(const KroYnId* a, const KroYnId* b) {
   return a->valid == 1 && b->valid == 1 ? 0 : KRO_YN_UTIL_ERROR_INVALID_YN_ID;
 }
 
-// What an id is ordered by.
+// Returns what two ids are compared by.
 auto Key(const KroYnId& id, const char* platform) {
   return std::tuple(base::FieldText(id.handle.data), std::string_view(id.domain, sizeof(id.domain)),
                     std::string_view(platform, sizeof(id.platform)));
@@ -90,7 +90,7 @@ int32_t kroYnUtilParseTitleId(KroYnCommunicationId* id, const char* text) {
   if (length <= kTitleLetters || length > kTitleIdLength || text[kTitleLetters] != '_') {
     return KRO_YN_UTIL_ERROR_INVALID_TITLE_ID;
   }
-  int32_t number = 0;  // also when there is none
+  int32_t number = 0;  // stays 0 if no number follows
   kroYnStrToInt32(text + kTitleLetters + 1, &number, 10, nullptr);
   *id = {};
   memcpy(id->data, text, kTitleLetters);

@@ -21,7 +21,7 @@ bool IsLabel(string_view text) {
   return text.size() == 2 && std::ranges::all_of(text, IsLetterOrDigit);
 }
 
-// The letters, digits and `others` that `text` begins with.
+// Returns the beginning of `text` that consists of letters, digits and the characters in `others`.
 string_view Word(string_view text, string_view others) {
   const auto belongs = [&](char c) { return IsLetterOrDigit(c) || others.find(c) != others.npos; };
   return {text.begin(), std::ranges::find_if_not(text, belongs)};
@@ -29,7 +29,7 @@ string_view Word(string_view text, string_view others) {
 
 string_view TextOf(const char* part) { return part != nullptr ? part : ""; }
 
-// Stores the three parts if there are a record and a buffer, and measures them in any case.
+// Stores the three parts if there is a record and a buffer. In any case it measures them.
 int32_t StoreParts(KroYnJid* jid, char* buffer, uint32_t size, uint32_t* needed, string_view user,
                    std::initializer_list<string_view> domain, string_view resource) {
   if (jid == nullptr) buffer = nullptr;
@@ -69,7 +69,7 @@ int32_t kroYnUtilParseJid(KroYnJid* jid, const char* text, char* buffer, uint32_
   }
   string_view domain = Word(rest, "-._");
   while (domain.ends_with('.')) domain.remove_suffix(1);
-  // One character parts the domain from the resource, whichever it is.
+  // Whatever character follows the domain, it only separates the domain from the resource.
   rest.remove_prefix(std::min(domain.size() + 1, rest.size()));
   return StoreParts(jid, buffer, size, needed, user, {domain}, rest);
 }

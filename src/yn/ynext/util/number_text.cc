@@ -24,7 +24,7 @@ int32_t FromText(const char* text, T* value, int32_t radix, uint32_t* consumed) 
       return strtoull(text, &end, radix);
     }
   }();
-  // The C library lets a negative number wrap.
+  // strtoull accepts a negative number and returns a huge one.
   const bool wrapped = std::is_unsigned_v<T> && wide != 0 && memchr(text, '-', end - text);
   if (end == text || errno != 0 || wrapped || !std::in_range<T>(wide)) {
     return KRO_YN_ARCH_ERROR_NOT_A_NUMBER;

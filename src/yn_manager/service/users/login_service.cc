@@ -15,7 +15,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// A file that nobody mends shall not keep the disk awake.
+// The longest pause between two attempts. A damaged file must not keep the disk powered for good.
 constexpr std::chrono::seconds kLongestPause = 1h;
 
 UserContext* FindIf(auto& users, auto matches) {
@@ -59,7 +59,8 @@ int32_t LoginSvc::SyncLocalUsers() {
 }
 
 int32_t LoginSvc::DoSyncLocalUsersJob() {
-  // The end of the manager's heap waits for this lock, and the job lies in it.
+  // The command lies in the manager's heap. LoginSvc::Term takes this lock before the heap goes, so
+  // the command is queued before that or not at all.
   base::Lock hold(mutex_);
   if (has_ended_) return KRO_YN_MANAGER_ERROR_NOT_INITIALIZED;
   if (!has_local_users_) return 0;
@@ -195,8 +196,8 @@ int32_t LoginSvc::Add(int32_t user_id) {
   return result;
 }
 
-// Returns the result of the last addition or removal. Whoever could not be added is tried again the
-// next time.
+// Returns the result of the last user who was added or removed. A user who could not be added is
+// tried again the next time.
 int32_t LoginSvc::Synchronise() {
   base::ScopeExit deliver([this] { callbacks_.NotifyEvents(); });
   KroUserServiceRegisteredUserIdList registered;

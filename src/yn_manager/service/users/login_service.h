@@ -23,10 +23,11 @@ using Gate = UserContext::Gate;
 
 class LoginSvc {
  public:
-  // When a call delivers the state events that wait.
+  // Says when a call delivers the state events that wait: always, or only if the call isn't
+  // refused.
   enum Events { kUnlessRefused, kAlways };
 
-  // Of the manager that runs, or null.
+  // Returns the login service of the running manager, or null if none runs.
   static std::shared_ptr<LoginSvc> GetInstance();
 
   LoginSvc(HulCbMgr& callbacks, WorkerThreadPool& workers)
@@ -35,39 +36,47 @@ class LoginSvc {
   // Brings the users into line with the user service's list for the first time. It reports no
   // failure: a thread goes on trying until every user is there with their token.
   int32_t InitLocalUsers();
-  // Brings them into line again. A user who has gone is signed out first.
+  // Brings the users into line with the user service's list again. A user who has gone is signed
+  // out first.
   int32_t SyncLocalUsers();
-  // Has worker 0 do that.
+  // Has worker 0 call SyncLocalUsers.
   int32_t DoSyncLocalUsersJob();
   // Adds a user whom the user service knows, unless they are there already.
   int32_t AddUser(int32_t user_id);
-  // Removes all users without a word to anybody. Nobody is added afterwards.
+  // Removes all users, and reports no event for it. Nobody can be added afterwards.
   void Term();
 
   int32_t GetUserNum(int32_t filter, int32_t& count);
   int32_t GetUserList(int32_t filter, std::span<KroYnManagerUserInfo> list, int32_t& count);
 
-  // Queries that the system interface has no function for.
+  // ---- Queries that nothing in this process makes: the system interface has no function for them
+
   int32_t IsTemporarySignout(int32_t user_id, bool& is_temporary);
   int32_t TemporarySignout(int32_t user_id);
-  // NOT_AVAILABLE for a user who is signed in, but has no valid token to show for it.
+  // Gives NOT_AVAILABLE for a user who is signed in, but has no valid token.
   int32_t CheckSigninNB(const KroYnOnlineId& online_id);
   bool IsValidRefreshToken(int32_t user_id);
   int32_t GetLastAccountLanguage(const KroYnOnlineId& online_id, KroYnLanguageCode& language);
-  // The flag cannot be kept here (user_data_store.h): 0 and NOT_AVAILABLE.
+  // Always gives 0 and NOT_AVAILABLE: the file that the flag belongs in is out of reach
+  // (user_data_store.h).
   int32_t GetAuthServerErrorFlag(const KroYnOnlineId& online_id, uint32_t& flag);
-  // Forgetting the parental control data also drops the token that came with it, so that the next
-  // request asks the server again.
+  // Forgets the user's parental control data. The token that came with it goes too, so that the
+  // next request asks the server again.
   int32_t ClearParentalControlInfo(const KroYnOnlineId& online_id);
+  // Forgets the parental control data of every user who has a sub-account.
   int32_t ClearParentalControlInfoSubAccount();
-  // The coprocessor starts no title, so every title will do.
+  // Always returns 0: the coprocessor starts no title, so any title will do.
   int32_t CheckTitleSystemUpdate(const KroYnTitleId&) { return Delivered(0); }
+  // Always returns 0: the coprocessor starts no title, so any title will do.
   int32_t CheckTitlePatch(const KroYnTitleId&) { return Delivered(0); }
 
-  // Requests for those who bring their own callback.
+  // ---- Requests of callers that bring their own callback
+
   int32_t CreateRequest();
   int32_t AbortRequest(int32_t request_id) { return workers_.Abort(request_id); }
   int32_t DeleteRequest(int32_t request_id) { return workers_.Delete(request_id); }
+
+  // ---- Commands and events
 
   // Has a worker call `run`, and then completes the command as its type says.
   int32_t Queue(const Command::Address& address, const CommandType& type, auto run) {
@@ -76,7 +85,8 @@ class LoginSvc {
         [this, address, &type](int32_t result) { return CommandDone(address, type, result); }));
   }
 
-  // Delivers the state events that wait, and returns `result`. Not under the lock.
+  // Delivers the state events that wait, and returns `result`. The caller must not hold the login
+  // service's lock.
   int32_t Delivered(int32_t result) {
     callbacks_.NotifyEvents();
     return result;
@@ -100,11 +110,11 @@ class LoginSvc {
   std::atomic<bool> is_complete_ = false;
   platform::Thread retry_;
   std::atomic<int32_t> next_internal_id_ = kFirstInternalRequestId;
-  // Recursive for the sake of a request's callback, which may run under it.
+  // It is recursive because a request's callback may run under it and call the login service.
   base::RecursiveMutex mutex_;
   platform::Condition end_;
   bool has_ended_ GUARDED_BY(mutex_) = false;
-  // In the order of their addition.
+  // The users, in the order in which they were added.
   std::pmr::list<UserContext> users_ GUARDED_BY(mutex_){Memory()};
 };
 
@@ -145,7 +155,7 @@ class [[nodiscard]] UserCall {
   int32_t error_;
 };
 
-// What the lists and kroYnManagerHulGetUserInfo tell of a user.
+// Returns what the lists and kroYnManagerHulGetUserInfo tell of a user.
 KroYnManagerUserInfo Describe(UserContext& user);
 
 }  // namespace KroYnManager

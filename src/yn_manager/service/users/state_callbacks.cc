@@ -26,7 +26,7 @@ void HulCbMgr::EnqueueEvent(const StateEvent& event) {
     events_.push_back(event);
     waiting_ = events_.size();
   } catch (const std::bad_alloc&) {
-    // The heap has said so. The change itself has happened, and queries will show it.
+    // The heap has logged it. The state itself has changed, and queries will show that.
   }
 }
 

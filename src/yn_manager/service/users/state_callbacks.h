@@ -1,6 +1,6 @@
-// Who wants to hear of a change of a user's state, and the changes that they have not heard of yet.
-// A change is decided under the login service's lock, and only queued there. Whoever gives that
-// lock back delivers it. All calls are safe from any thread.
+// The callbacks for changes of a user's state, and the changes that they haven't been told of yet.
+// A change is decided under the login service's lock, where it is only queued. Whoever releases
+// that lock then delivers it. All calls are safe from any thread.
 #pragma once
 
 #include <array>
@@ -26,11 +26,12 @@ struct StateEvent {
   std::optional<KroYnAccessToken> access_token = {};  // only for kBeforeSignout
 };
 
-// Whose events a callback is for.
+// Chooses the events of one user, by user id. -1 stands for every user.
 struct ByUserId {
   bool Accepts(const StateEvent& event) const { return user_id == -1 || user_id == event.user_id; }
   int32_t user_id = -1;
 };
+// Chooses the events of one user, by online id. Without an id it stands for every user.
 struct ByOnlineId {
   bool Accepts(const StateEvent& event) const;
   std::optional<KroYnOnlineId> online_id;
@@ -112,8 +113,8 @@ class HulCbMgr {
   base::Mutex mutex_;
   bool ended_ GUARDED_BY(mutex_) = false;
   std::pmr::list<StateEvent> events_ GUARDED_BY(mutex_){Memory()};
-  // The number of events. Nearly every call of the manager asks for it and finds 0, so it is there
-  // without the lock.
+  // The number of events. It can be read without the lock, because nearly every call of the manager
+  // reads it and finds 0.
   std::atomic<size_t> waiting_ = 0;
 };
 

@@ -34,8 +34,8 @@ KroYnSigninState SigninStateOf(UserContext::UserSigninState state) {
                                                : KRO_YN_SIGNIN_STATE_SIGNED_IN;
 }
 
-// The ticket server's and the authorisation server's ways to say that the credentials or the
-// account are no good any more.
+// Returns true for the codes by which the ticket server and the authorisation server say that the
+// credentials or the account can't be used any more.
 bool IsFinalRefusal(int32_t code) {
   const auto among = [&](int32_t base, std::initializer_list<int32_t> numbers) {
     return std::ranges::any_of(numbers, [&](int32_t number) { return code == base + number; });
@@ -45,9 +45,9 @@ bool IsFinalRefusal(int32_t code) {
          among(KRO_YN_AUTH_SERVER_ERROR_STATUS, {410});
 }
 
-// Any other error that a server has put a number of its own to. A bare HTTP status is none: that
-// server may be well again soon. Neither is a forced update: the list that asks for it comes over
-// plain HTTP, so anybody may have written it.
+// Returns true for any other error to which a server has given a number of its own. A bare HTTP
+// status is no such error: the server may work again soon. A forced update isn't one either: the
+// list that asks for it comes over plain HTTP, so anybody may have written it.
 bool IsTemporaryRefusal(int32_t code) {
   const auto within = [&](int32_t base, int32_t count) {
     return code >= base && code < base + count;
@@ -127,7 +127,7 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
 void UserContext::Signout() {
   const bool was_signed_out = state_ < SIGNED_OUT_VALID_SSO;
   if (!was_signed_out) AnnounceSignout();
-  data_.DestroyRefreshToken();  // also one that is still to be read
+  data_.DestroyRefreshToken();  // also keeps one from being read later
   if (!was_signed_out) ChangeState(SIGNED_OUT_INVALID_SSO);
 }
 
@@ -143,7 +143,7 @@ void UserContext::SignoutIfRefused(int32_t outcome) {
   if (!IsFinalRefusal(outcome)) {
     if (IsTemporaryRefusal(outcome)) TemporarySignout();
   } else if (temporarily_signed_out()) {
-    // Everybody has heard of a sign-out already.
+    // The callbacks have already heard of the temporary sign-out.
     data_.DestroyRefreshToken();
     state_ = SIGNED_OUT_INVALID_SSO;
   } else {
@@ -166,7 +166,7 @@ void UserContext::Logout() {
   RefreshState();
 }
 
-// Only time changes the cache behind the state's back. Returns whether a valid token is cached.
+// The cache can change only by time without a call that also sets the state.
 bool UserContext::RefreshState() {
   const int32_t token = data_.GetAccessTokenState();
   if (token == UserData::kExpired) {

@@ -41,7 +41,8 @@ class UserContext {
 
   // Reads the files and chooses the first state.
   int32_t Init();
-  // Does the same again if the refresh token could not be read. False if it still can't be.
+  // Reads the files again if the refresh token could not be read before, and chooses the state
+  // anew. Returns false if the token still can't be read.
   bool ReadMissingToken();
 
   int32_t user_id() const { return user_id_; }
@@ -71,12 +72,18 @@ class UserContext {
   // Signs out a user who turns out to lack the single-sign-on token. Their other tokens stay.
   void MarkSsoTokenMissing() { ChangeState(SIGNED_OUT_INVALID_SSO); }
 
+  // Notes that the user has logged in at the console. Nothing calls it: nobody logs in while the
+  // main processor sleeps.
   void Login();
+  // Notes that the user has logged out at the console. Nothing calls it: nobody logs in while the
+  // main processor sleeps.
   void Logout();
 
  private:
   void ChooseFirstState();
   bool signed_in() const { return state_ >= SIGNED_IN_ACTIVE; }
+  // Follows the cache: if its token has expired, the state changes. Returns true if a valid token
+  // is cached.
   bool RefreshState();
   void ChangeState(UserSigninState state);
   void PrintState() const;

@@ -12,9 +12,11 @@ void Command::Cancel(int32_t error) {
 
 void Command::Finish(int32_t result) {
   const int32_t outcome = Complete(result);
-  // The requester reads the request, which knows only what the server said.
+  // The requester will read the outcome from the request, which so far knows only what the server
+  // has said.
   if (outcome < 0) kroYnManagerCoreSetResultCode(address_.request_id, outcome);
-  // Not before the completion: the user's next command would miss the cache on another worker.
+  // The command is released only after its completion. Otherwise the user's next command could go
+  // to another worker and not find in the cache what this one has fetched.
   pool_->Release(*this);
   address_.callback(address_.request_id, outcome);
 }

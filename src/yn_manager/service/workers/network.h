@@ -10,7 +10,8 @@ namespace KroYnManager {
 
 class Network {
  public:
-  // Prints a failure in the name of `function`, with its `tag`. Nothing is left open then.
+  // Opens all of it. A failure is logged as if `function` had printed it, with its `tag`, and
+  // nothing is left open then.
   int32_t Open(int32_t ssl_pool_size, const char* tag, const char* function);
   void Close() { contexts_.Close(); }
 

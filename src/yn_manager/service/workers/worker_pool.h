@@ -29,11 +29,12 @@ class WorkerThreadPool {
   // for a lack of memory.
   int32_t Enqueue(std::unique_ptr<Command> command) EXCLUDES(mutex_);
 
-  // Breaks off the request's exchange, or ends its waiting command on this thread. No later command
-  // is accepted for it. The caller holds none of the manager's locks.
+  // Ends the exchange that the request is making. If its command still waits, the command ends
+  // right here, on the calling thread. No later command is accepted for the request. The caller
+  // must hold none of the manager's locks.
   int32_t Abort(int32_t request_id) EXCLUDES(mutex_);
-  // Does the same and deletes the request. If it has a command, which still writes to it, it goes
-  // with that.
+  // Aborts the request and deletes it. If it has a command, which still writes to the request, it
+  // is deleted together with that command.
   int32_t Delete(int32_t request_id) EXCLUDES(mutex_);
 
  private:
