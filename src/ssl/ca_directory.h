@@ -1,5 +1,6 @@
-// Where the certificates stand in the CA list file that is installed with this program, and the
-// digests that prove them. The build makes the file and this table together: ca_list_maker/.
+// The directory of the CA list file, which has the certificates of all authorities that the device
+// trusts: where each certificate is, and the digest that proves that it is the right one. The build
+// makes the file and this table together (ca_list_maker/).
 #pragma once
 
 #include <array>
@@ -16,7 +17,7 @@ struct CaEntry {
   std::array<uint8_t, 20> sha1;
 };
 
-// By position: in the order of the file.
+// The entries in the order of the file.
 extern const std::array<CaEntry, kCaPositions> kCaDirectory;
 
 }  // namespace ssl

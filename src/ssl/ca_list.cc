@@ -49,8 +49,9 @@ auto IdentityOf(const struct stat& file) {
                     file.st_ctim.tv_nsec);
 }
 
-// A search that misses goes through the whole list, and parsing is slow. Failures are not
-// remembered: a file that is still being written may become whole without a change of its identity.
+// Remembers the parsed certificates of the file, because parsing is slow and a search that finds
+// nothing goes through all of them. Failures are not remembered: a file that is still being written
+// may become complete without a change of its identity.
 class ParsedCas {
  public:
   void Search(IssuerSearch& search, int32_t last_group) EXCLUDES(lock_) {

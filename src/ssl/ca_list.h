@@ -1,6 +1,6 @@
-// The CA list file: the certificates that every context trusts. Each is one PEM text, which is read
-// by its place (ca_directory.h) and counts only if it has the expected digest; what lies between
-// them is never read. Safe from any thread.
+// The CA list file: the certificates of the authorities that every context trusts. Each is a PEM
+// text at a known place, and is only accepted with the right digest (ca_directory.h). What lies
+// between them is never read. Any thread may call all functions.
 #pragma once
 
 #include <cstdint>
@@ -10,18 +10,22 @@
 
 namespace ssl {
 
-// A certificate of the list, which callers name by its issuer group and a bit.
+// A certificate of the file. Callers name it by its issuer group (KroSslIssuerGroup) and its bit in
+// that group.
 struct ListedCa {
   int32_t group;
   uint32_t bit;
   int32_t position;
 };
 
-// By group, in the order in which the texts are handed out.
+// The certificates in the order in which kroSslLoadRootCACert gives their texts.
 std::span<const ListedCa> ListedCas();
-// By group and bit: the order in which certificates are searched and handed out.
+
+// The certificates by group and bit, the order in which they are searched and in which
+// kroSslGetCaList lists them.
 std::span<const ListedCa> CasInWalkOrder();
 
+// The open file.
 class CaListFile {
  public:
   CaListFile();
@@ -29,41 +33,49 @@ class CaListFile {
   CaListFile(const CaListFile&) = delete;
   CaListFile& operator=(const CaListFile&) = delete;
 
-  // Both fail with the file's errors, that of opening it too, and kInvalid for a wrong digest.
-  // `text` has room for the entry's length.
+  // Reads the PEM text of a certificate into `text`, which has room for it (CaEntry::length). Gives
+  // kInvalid if it doesn't have the right digest, or the error with which the file can't be opened
+  // or read.
   int32_t ReadText(const ListedCa& ca, char* text) const;
+
+  // Reads a certificate. Fails as ReadText does, and with kBadCaEntry if the text isn't a
+  // certificate.
   int32_t ReadCertificate(const ListedCa& ca, Owned<X509>* certificate) const;
 
+  // 0 if the file is open, or the error with which it can't be opened.
   int32_t open_result() const { return descriptor_ < 0 ? descriptor_ : 0; }
 
  private:
   const int32_t descriptor_;
 };
 
+// A trusted root that has issued some certificate.
 struct TrustedIssuer {
-  Owned<X509> certificate;           // null: there is none
-  const ListedCa* listed = nullptr;  // null for a context's own root
+  Owned<X509> certificate;           // null if none was found
+  const ListedCa* listed = nullptr;  // null if the root was loaded into the context by its owner
 };
 
-// Looks for the trusted root that has signed a certificate. An authority that has renewed its root
-// has several of one name.
+// Searches for the trusted root that has signed a certificate. An authority that has renewed its
+// root has several roots of one name, so the name alone doesn't tell.
 class IssuerSearch {
  public:
   explicit IssuerSearch(X509* certificate) : certificate_(certificate) {}
 
-  // Whether it is this one, which ends the search.
+  // Looks at one root. Returns true if it has signed the certificate, which ends the search.
+  // `listed` is null for a root that isn't from the CA list file.
   bool Try(X509* root, const ListedCa* listed);
 
-  // If none has signed the certificate, the first of its issuer's name: then it is the signature
-  // that is found wrong.
+  // The root that has signed the certificate. If none has, the first one with the issuer's name:
+  // the check of the certificate then fails because of its signature.
   TrustedIssuer found;
 
  private:
   X509* const certificate_;
 };
 
-// Goes on with the roots of the groups up to `last_group`. An entry that can't be read ends the
-// search. What has been read is remembered for as long as the file stays the same.
+// Continues a search among the roots of the CA list file, up to the group `last_group`. A root that
+// can't be read ends the search. The first search reads and parses the roots; later ones are fast,
+// for as long as the file stays the same.
 void SearchListedCas(IssuerSearch& search, int32_t last_group);
 
 }  // namespace ssl

@@ -38,7 +38,7 @@ PoolBlock Allocate(Context& context, size_t size) {
   return PoolBlock(context.memory()->allocate(size), {&context.pool});
 }
 
-// One block: the pointers, the records, the bytes.
+// Makes a list in one block of memory, which has the pointers, then the records, then the bytes.
 KroSslCaList MakeCaList(Context& context, const std::vector<Bytes>& ders) {
   size_t size = 0;
   for (const Bytes& der : ders) size += sizeof(KroSslCert*) + sizeof(KroSslCert) + der.size();
@@ -60,7 +60,7 @@ struct Selection {
   uint32_t mask;
 };
 
-// None for a group or bit that isn't there.
+// Returns what `group` and `mask` select, or nothing if there is no such group or bit.
 std::optional<Selection> Select(int32_t group, int32_t mask) {
   const auto asked = static_cast<uint32_t>(mask);
   if (group == KRO_SSLCERT_ISSUER_ALL) return Selection{group, asked};
@@ -76,12 +76,14 @@ std::optional<Selection> Select(int32_t group, int32_t mask) {
   return Selection{group, asked};
 }
 
-// The text, its zero byte, and its node wherever the buffer begins.
+// Returns how much of the buffer a certificate takes: its text with a NUL, and its node with some
+// room to align it.
 int32_t SpaceOf(const ListedCa& ca) {
   return kCaDirectory[ca.position].length + alignof(KroSslCaNode) + sizeof(KroSslCaNode);
 }
 
-// `buffer` is large enough. `*list` is changed only on success.
+// Reads the selected texts into `buffer`, which is large enough, and appends their nodes to
+// `*list`. After a failure the list is as it was.
 int32_t ReadNodes(const Selection& selection, char* buffer, KroSslCaNode** list) {
   const CaListFile file;
   if (file.open_result() < 0) return file.open_result();

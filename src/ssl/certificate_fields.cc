@@ -11,7 +11,7 @@
 
 using namespace ssl;
 
-// All in its context's pool, so that one which nobody frees ends with the context.
+// A name lives in its context's memory. So one that nobody frees ends with the context.
 struct KroSslCertName {
   struct Entry {
     std::string_view type;
@@ -22,7 +22,7 @@ struct KroSslCertName {
 
 namespace {
 
-// `work(Context&, const X509*)`.
+// Parses a certificate, and returns the result of `work(Context&, const X509*)`.
 int32_t WithCertificate(int32_t context, const KroSslCert* cert, bool valid_arguments, auto work) {
   return WithContext(context, [&](Context& found) -> int32_t {
     if (!valid_arguments || !cert || !cert->der || cert->length < 0) return kInvalid;

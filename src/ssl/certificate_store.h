@@ -1,5 +1,6 @@
-// What its owner has loaded into a context: trusted roots and the client's identity. Safe from any
-// thread; what a handshake has taken from here stays as it was, whatever is loaded meanwhile.
+// The certificates that a context's owner has loaded into it: trusted roots, and the client's own
+// certificate with its key. Any thread may call all functions. A handshake that has begun keeps
+// what it has taken from here, whatever is loaded meanwhile.
 #pragma once
 
 #include <memory_resource>
@@ -13,9 +14,11 @@
 
 namespace ssl {
 
+// What the client proves its identity with, if a server asks for that.
 struct Identity {
-  Owned<X509> certificate;  // null: the client stays anonymous
-  // Null for a key that couldn't be read. Like a missing one, that fails only the handshake.
+  Owned<X509> certificate;  // null if the client has none
+  // Nothing if no key was loaded, and null if one was loaded that can't be read. Either makes the
+  // next handshake fail, if there is a certificate.
   std::optional<Owned<EVP_PKEY>> key;
 };
 
@@ -24,15 +27,17 @@ class CertificateStore {
   explicit CertificateStore(std::pmr::memory_resource* memory) : roots_(memory) {}
 
   void AddRoot(Owned<X509> root) EXCLUDES(lock_);
-  // Replaces what `parts` has, both in one step.
+  // Replaces the certificate, the key or both, whatever `parts` has. No handshake sees only one of
+  // them replaced.
   void UpdateIdentity(Identity parts) EXCLUDES(lock_);
   void Clear() EXCLUDES(lock_);
 
   Identity identity() const EXCLUDES(lock_);
   std::vector<Bytes> RootsAsDer() const EXCLUDES(lock_);
 
-  // Searches the roots in the order of their loading, then the CA list file as far as the
-  // connection's `options` allow.
+  // Searches for the trusted root that has issued a certificate: first among the loaded roots, then
+  // in the CA list file. With KRO_SSL_OPTION_OWN_ISSUERS_ONLY in `options` only the system's own
+  // authorities count there.
   TrustedIssuer FindIssuerOf(X509* certificate, uint32_t options) const EXCLUDES(lock_);
 
  private:

@@ -60,7 +60,8 @@ int32_t Connection::Send(std::span<const uint8_t> data) {
   int32_t sent = 0;
   while (!data.empty()) {
     const int32_t result = Drive([data](Session& session) { return session.Send(data); });
-    // An abort must not hide behind a count: the caller would send the rest, and wait again.
+    // An abort is returned even if some bytes were sent. Otherwise the caller would send the rest,
+    // and wait again.
     if (result < 0) return result == kWouldBlock && sent > 0 ? sent : result;
     sent += result;
     data = data.subspan(result);

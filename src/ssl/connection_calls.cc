@@ -8,7 +8,7 @@ using namespace ssl;
 
 namespace {
 
-// `work(Connection&)` returns a result code, or nothing for 0.
+// Finds a connection, and returns the result of `work(Connection&)`, or 0 if it has none.
 int32_t WithConnection(int32_t id, bool valid_arguments, auto work) try {
   std::shared_ptr<Context> context;
   const int32_t result = FindContext(frame::ContextOf(id), context);

@@ -1,5 +1,5 @@
-// An SSL context, and the frame of the public calls: the way from a number to its context, which
-// stays to the end of the call whoever terminates it, and the end of std::bad_alloc.
+// An SSL context, and what every public call begins with: finding the context by its number. The
+// context then stays until the call returns, even if another thread ends it meanwhile.
 #pragma once
 
 #include <cstdint>
@@ -33,14 +33,16 @@ struct Context {
 
 frame::ContextTable<Context>& Contexts();
 
-// 0, kBadId or kNoSuchContext. The context stays as long as `context` holds it.
+// Finds a context. Gives kBadId if no context can have that number, and kNoSuchContext if none has
+// it now.
 inline int32_t FindContext(int32_t number, std::shared_ptr<Context>& context) {
   if (!frame::IsContextNumber(number)) return kBadId;
   context = Contexts().Find(number);
   return context != nullptr ? 0 : kNoSuchContext;
 }
 
-// `work(Context&)` returns a result code.
+// Finds a context and returns the result of `work(Context&)`, or kOutOfMemory if that throws
+// std::bad_alloc.
 int32_t WithContext(int32_t number, auto work) try {
   std::shared_ptr<Context> context;
   const int32_t result = FindContext(number, context);

@@ -1,4 +1,5 @@
 #pragma once
 
-// Prints all contexts with their connections on standard output.
+// Prints all SSL contexts with their connections on standard output. For debugging; nothing in this
+// process calls it.
 void _kroSslDbgPrintCtxStat();

@@ -10,7 +10,8 @@
 namespace ssl {
 namespace {
 
-// The slot that was given back last is the next to be taken.
+// Gives out the numbers of the kits (Kit::id). The slot that was given back last is the next to be
+// taken.
 class InstanceIds {
  public:
   int32_t Take() EXCLUDES(lock_) {
@@ -36,16 +37,20 @@ class InstanceIds {
 
 constinit InstanceIds instance_ids;
 
+// Sets all that is the same for every connection: the TLS versions, the cipher suites, and the
+// functions that judge a server's certificates.
 Owned<SSL_CTX> MakeSettings() {
-  // The host's configuration has no say here, and threads may still be at work at the exit.
+  // OpenSSL must not read the host's configuration. It must not free its data when the process
+  // exits either, because threads may still use it.
   OPENSSL_init_ssl(OPENSSL_INIT_NO_LOAD_CONFIG | OPENSSL_INIT_NO_ATEXIT, nullptr);
   Owned<SSL_CTX> owner = OwnNew(SSL_CTX_new(TLS_client_method()));
   SSL_CTX* const settings = owner.get();
 
   SSL_CTX_set_min_proto_version(settings, TLS1_VERSION);
   SSL_CTX_set_max_proto_version(settings, TLS1_2_VERSION);
-  // Versions, suites and the chain hook say what is allowed. A higher level would also refuse a
-  // client's short key, and its signature in TLS 1.0 and 1.1.
+  // Level 0 refuses nothing by itself: the versions, the suites and externalCertChainVerify say
+  // what is allowed. A higher level would also refuse a client's short key, and its signature in
+  // TLS 1.0 and 1.1.
   SSL_CTX_set_security_level(settings, 0);
   if (!SSL_CTX_set_cipher_list(settings, "AES128-SHA:AES128-SHA256:AES256-SHA:AES256-SHA256")) {
     throw std::bad_alloc();

@@ -1,4 +1,5 @@
-// A context's instance of the TLS kit: OpenSSL, set up to speak as this system does.
+// The TLS kit of a context: OpenSSL, set up to speak as this system does. kit.cc sets the TLS
+// versions and the cipher suites.
 #pragma once
 
 #include <cstdint>
@@ -15,9 +16,11 @@ class Kit {
   Kit(const Kit&) = delete;
   Kit& operator=(const Kit&) = delete;
 
-  // Bit 24, how often its slot has been used before in bits 16 to 23, and the slot; or
-  // kNoFreeInstance.
+  // The number that kroSslGetTlsKitModuleId gives, or kNoFreeInstance. Its low 16 bits are a slot
+  // that no other kit has now, bits 16 to 23 count how often the slot was used before, and bit 24
+  // is set.
   int32_t id() const { return id_; }
+  // OpenSSL's object, from which sessions are made.
   SSL_CTX* settings() const { return settings_.get(); }
 
  private:

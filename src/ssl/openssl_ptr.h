@@ -1,4 +1,4 @@
-// Ownership of OpenSSL's objects.
+// Pointers that own objects of OpenSSL.
 #pragma once
 
 #include <openssl/bio.h>
@@ -25,18 +25,21 @@ struct OpensslFree {
 template <typename T>
 using Owned = std::unique_ptr<T, OpensslFree>;
 
-// For what can fail only for lack of memory.
+// Owns what a function of OpenSSL has just made. The function must be one that only fails for lack
+// of memory: a null pointer throws std::bad_alloc.
 template <typename T>
 Owned<T> OwnNew(T* object) {
   if (object == nullptr) throw std::bad_alloc();
   return Owned<T>(object);
 }
 
-// One more owner of the same object; null for null.
+// Returns one more owner of a certificate, or null for null.
 inline Owned<X509> Share(X509* certificate) {
   if (certificate != nullptr) X509_up_ref(certificate);
   return Owned<X509>(certificate);
 }
+
+// Returns one more owner of a key, or null for null.
 inline Owned<EVP_PKEY> Share(EVP_PKEY* key) {
   if (key != nullptr) EVP_PKEY_up_ref(key);
   return Owned<EVP_PKEY>(key);

@@ -1,5 +1,6 @@
-// A block that each context and each connection sets aside in the pool and never touches. The pool
-// sizes of all services count with it, so it is what bounds the number of their connections.
+// A block of memory that each context and each connection takes from the context's pool and never
+// uses. OpenSSL's own memory doesn't come from the pool. So without this block a pool would have
+// room for far more connections than its service has planned for.
 #pragma once
 
 #include <cstddef>

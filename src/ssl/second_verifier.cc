@@ -10,7 +10,7 @@
 namespace ssl {
 namespace {
 
-// Serial numbers.
+// The serial numbers of certificates that an authority has issued to impostors.
 constexpr std::string_view ComodoUTNFraudulentCertList[] = {
     "047ecbe9fca55f7bd09eae36e10cae1e",   "00f5c86af36162f13a64f54f6dc9587c06",
     "00d7558fdaf5f1105bb213282b707729a3", "392a434f0e07df1f8aa305de34e0c229",
@@ -24,7 +24,7 @@ bool IsFraudulent(const X509* certificate, const ListedCa* issuer) {
   return std::ranges::count(ComodoUTNFraudulentCertList, base::ToHex(SerialOf(certificate))) > 0;
 }
 
-// Each certificate's issuer behind it, where the chain has one.
+// Puts each certificate's issuer right behind it, if the chain has it.
 void Reorder(std::span<X509*> chain) {
   for (; chain.size() > 1; chain = chain.subspan(1)) {
     const auto issuer = std::find_if(chain.begin() + 1, chain.end(), [&](const X509* other) {
@@ -51,7 +51,8 @@ bool CoversHost(const X509* leaf, std::string_view host) {
   return std::ranges::any_of(names, [=](auto name) { return cmp_cn(name, host) == 0; });
 }
 
-// `path` goes from the server's certificate to the one that `root` has issued.
+// Whether each certificate was signed by the next one, and that may issue certificates. `path` goes
+// from the server's certificate to the one that `root` has issued.
 bool IsSound(std::span<X509* const> path, const TrustedIssuer& root) {
   for (size_t i = 1; i < path.size(); ++i) {
     const long most_between = X509_get_pathlen(path[i]);
@@ -63,7 +64,7 @@ bool IsSound(std::span<X509* const> path, const TrustedIssuer& root) {
   return IsSignedBy(path.back(), root.certificate.get()) && !IsFraudulent(path.back(), root.listed);
 }
 
-// Where `piece` first ends in `text`, whatever the case.
+// Returns where the first `piece` in `text` ends, without regard to case.
 size_t EndOfFirst(std::string_view piece, std::string_view text) {
   for (size_t i = 0; i <= text.size(); ++i) {
     if (base::StartsWithIgnoringCase(text.substr(i), piece)) return i + piece.size();

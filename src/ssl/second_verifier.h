@@ -1,5 +1,6 @@
-// A chain hook that does without OpenSSL's validation, and also knows certificates that were issued
-// by fraud. No context installs it.
+// The system's second way to judge a server's certificates: without OpenSSL's validation, and with
+// a list of certificates that were issued by fraud. Nothing in this process uses it, because every
+// context judges by verification.h.
 #pragma once
 
 #include <cstdint>
@@ -10,12 +11,13 @@
 
 namespace ssl {
 
-// `chain` is as the server has sent it: its own certificate, then the others in any order. Returns
-// the verdict. Options of 0 count as the default ones.
+// Judges a server by `chain`: first its own certificate, then the others that it has sent, in any
+// order. Returns 0 or more if the server is accepted, and otherwise the failure. If the
+// connection's options are 0, the default ones are used.
 int32_t verifyCb(Verification& verification, std::vector<X509*> chain);
 
-// 0 if a certificate's name covers the host. "*" stands for any text, the last one for a text
-// without a dot.
+// Returns 0 if the name in a certificate, `pattern`, covers the host. Each "*" in it stands for any
+// text, but the last one for a text without a dot.
 int32_t cmp_cn(std::string_view pattern, std::string_view host);
 
 }  // namespace ssl

@@ -8,7 +8,7 @@
 namespace ssl {
 namespace {
 
-// Addresses may not be sent as a server's name (RFC 6066).
+// Whether the name is sent to the server in the handshake. RFC 6066 doesn't allow addresses there.
 bool IsHostName(std::string_view name) {
   return !name.empty() && name.size() <= TLSEXT_MAXLEN_host_name && !IsAddress(name);
 }
@@ -21,7 +21,7 @@ int32_t ResultOfKitError(unsigned long error) {
   return is_alert ? kAlert : kKitFailure;
 }
 
-// With a part of its header, or with the header and not all that this announces.
+// Whether OpenSSL has received a part of a record, and the rest is missing.
 bool IsInsideRecord(const SSL* ssl) {
   return SSL_has_pending(ssl) || std::string_view(SSL_rstate_string(ssl)) == "RB";
 }
@@ -67,7 +67,7 @@ int32_t Session::CapVersion(int32_t version) {
 
 Step Session::Try(auto call) {
   if (failure_ != 0) return {failure_};
-  // OpenSSL takes whatever is in the thread's queue of errors for this call's.
+  // OpenSSL would take an old error of this thread for one of this call.
   ERR_clear_error();
   const int result = call();
   return result > 0 ? Step{result} : Explain(result);
@@ -83,7 +83,7 @@ Step Session::Explain(int result) {
       if (link_.ended && IsInsideRecord(ssl_.get())) return {failure_ = kKitFailure};
       return {kPeerClosed};
     case SSL_ERROR_SYSCALL:
-      // No failure of the session: after a refused send, the server's answer can still be read.
+      // The session goes on: after a send that was refused, the server's answer can still be read.
       return {link_.error != 0 ? link_.error : kPeerClosed};
     default:
       failure_ = ResultOfKitError(ERR_peek_error());
@@ -107,7 +107,7 @@ Step Session::Handshake() {
 Step Session::Send(std::span<const uint8_t> data) {
   const size_t most = begun_.empty() ? SSL3_RT_MAX_PLAIN_LENGTH : begun_.size();
   data = data.first(std::min(data.size(), most));
-  // OpenSSL would finish the old record, and count it as that many of the new bytes.
+  // OpenSSL would first send the rest of the old record, and then say that the new data was sent.
   if (failure_ == 0 && !begun_.empty() && !std::ranges::equal(data, begun_)) return {kInvalid};
   const Step step =
       Try([&] { return SSL_write(ssl_.get(), data.data(), static_cast<int>(data.size())); });
@@ -128,7 +128,8 @@ Step Session::Receive(std::span<uint8_t> buffer) {
 bool Session::HasPending() {
   if (failure_ != 0 || (SSL_get_shutdown(ssl_.get()) & SSL_RECEIVED_SHUTDOWN) != 0) return true;
   if (!SSL_has_pending(ssl_.get())) return false;
-  // It may be only the beginning of a record, whose rest the socket will announce.
+  // That may be only the beginning of a record. It doesn't count, because the socket will report
+  // the rest.
   link_.muted = true;
   uint8_t byte;
   const Step step = Try([&] { return SSL_peek(ssl_.get(), &byte, 1); });

@@ -1,5 +1,5 @@
-// One TLS session on a socket, from its handshake to its close, in steps that never wait. For one
-// thread at a time.
+// One TLS session on a socket, from its handshake to its close. Its steps never wait; the
+// connection does (connection.h). One thread at a time uses it.
 #pragma once
 
 #include <cstdint>
@@ -14,46 +14,59 @@
 
 namespace ssl {
 
+// What a step has achieved.
 struct Step {
   int32_t result;
-  // If set, `result` is kWouldBlock: the step is to be repeated when the socket allows this.
+  // Set if the step couldn't be finished: it is to be repeated when the socket can send, or when it
+  // has received something. `result` is then kWouldBlock.
   std::optional<platform::Transfer> awaits = std::nullopt;
 };
 
 class Session {
  public:
-  // `verification` outlives it. Throws std::bad_alloc.
+  // `verification` must outlive the session. Throws std::bad_alloc.
   Session(const Kit& kit, int32_t socket, Verification& verification);
   Session(const Session&) = delete;
   Session& operator=(const Session&) = delete;
 
-  // Both before the handshake.
+  // Sets the client's certificate and key. Called before the handshake. Gives kNotFound if there is
+  // a certificate without a key, and kKitFailure if they can't be used.
   int32_t UseIdentity(const Identity& identity);
+
+  // Sets the highest TLS version that is offered, a KroSslVersion. Called before the handshake.
   int32_t CapVersion(int32_t version);
 
   Step Handshake();
 
-  // The rest only after the handshake has succeeded.
-
-  // At most one record at a time. Neither takes an empty span.
+  // Sends the beginning of `data`, at most one record (16 KB), and returns how much that was.
+  // `data` is not empty. Called after the handshake.
   Step Send(std::span<const uint8_t> data);
+
+  // Receives at most one record, and returns the number of bytes, or 0 if the server has closed the
+  // connection. `buffer` is not empty. Called after the handshake.
   Step Receive(std::span<uint8_t> buffer);
-  // Whether Receive would end without a look at the socket.
+
+  // Whether Receive would have a result without reading from the socket. Called after the
+  // handshake.
   bool HasPending();
-  // If the socket takes it at once.
+
+  // Tells the server that the connection ends, if the socket can send that at once. Called after
+  // the handshake.
   void SayGoodbye();
 
  private:
   // Makes one call of OpenSSL, which returns a positive number on success.
   Step Try(auto call);
+  // Finds out why a call of OpenSSL has returned `result`, which isn't positive.
   Step Explain(int result);
 
   Verification& verification_;
   SocketLink link_;
   const Owned<SSL> ssl_;
-  // One that the session can't recover from: every step's result from then on.
+  // The failure that has ended the session, or 0. All later steps return it.
   int32_t failure_ = 0;
-  // What is in the record that the socket hasn't taken whole yet.
+  // The data of a record that OpenSSL has begun to send and that the socket hasn't taken whole yet.
+  // The next Send must begin with the same bytes.
   Bytes begun_;
 };
 

@@ -1,12 +1,14 @@
-// TLS client connections over sockets that the caller has connected. Results: ssl_error.h.
+// The SSL library: TLS client connections over sockets that the caller has connected. HTTPS
+// requests use it through http/client/http.h.
 //
-// Each service makes a context of its own: a memory pool, trusted roots, a client identity and
-// connections. All calls are safe from any thread and run on the caller's. Each checks its context
-// first (for a connection: the one in its id), then its arguments, then the connection's id.
+// Each service makes a context of its own. That has memory, trusted roots, a client certificate and
+// connections. Any thread may make any call, and the work is done on that thread. Results are in
+// ssl_error.h. A call first checks that its context exists (for a connection the one that the id
+// names), then its arguments, then the connection's id.
 //
-// The protocol is TLS 1.0 to 1.2 with RSA key exchange and AES-CBC, and sessions are not resumed.
-// OpenSSL speaks it, with memory from the process heap: the pool holds only this library's own
-// records and what it hands out.
+// The protocol is TLS 1.0 to 1.2 with RSA key exchange and AES-CBC, set in kit.cc. Sessions are not
+// resumed. OpenSSL speaks it, with memory from the process's heap: a context's own memory only has
+// this library's records, and what callers are given.
 #pragma once
 
 #include <cstdint>
@@ -14,49 +16,66 @@
 #include "ssl/ssl_error.h"
 #include "system/rtc/rtc.h"
 
-// The library is ready from the start of the process, so the first changes nothing; it returns 1.
-// After the second, which returns 0, no context can be made any more (ssl::kNoSuchContext).
+// Does nothing and returns 1: the library is ready from the start of the process.
 int32_t kroSslGlobalInit();
+
+// Returns 0. From then on kroSslInit fails with ssl::kNoSuchContext; contexts that exist go on.
 int32_t kroSslGlobalTerm();
 
 // Contexts.
 
+// In bytes.
 struct KroSslMemoryPoolStats {
   int32_t peakFootprint;
   int32_t peakInUse;  // always 0
   int32_t inUse;
 };
 
-// Returns the context's number, 1 to 128.
+// Makes a context with `pool_size` bytes of memory, and returns its number, 1 to 128. Each
+// connection takes about 16 KB of that.
 int32_t kroSslInit(int32_t pool_size);
-// Its connections end without a word to their servers, and all that it has handed out is gone.
+
+// Ends the context. Its connections end too, without telling their servers, and lists and names
+// that it has given to callers must not be used any more.
 int32_t kroSslTerm(int32_t context);
+
 int32_t kroSslGetMemoryPoolStats(int32_t context, KroSslMemoryPoolStats* stats);
+
+// Gives the number of the context's TLS kit (ssl::Kit), which only serves to tell contexts apart.
 int32_t kroSslGetTlsKitModuleId(int32_t context, int32_t* id);
+
 // Does nothing, and returns its argument.
 int32_t kroSslShowMemoryStat(int32_t ignored);
 
 // Connections.
 //
-// A call waits as the socket's own calls do: not at all in non-blocking mode, else until the
-// socket's time-out for that direction is over (both ssl::kWouldBlock; the call may be repeated) or
-// kroNetSocketAbort ends it (net::kAborted). No lock is held meanwhile, so one thread may send
-// while another receives, and any may close or delete the connection.
+// A call on a connection waits as the calls of its socket do. In non-blocking mode it doesn't wait,
+// and gives ssl::kWouldBlock. Otherwise it waits until the socket's time-out for sending or
+// receiving is over, which also gives ssl::kWouldBlock, or until kroNetSocketAbort ends it with
+// net::kAborted. After ssl::kWouldBlock the call may be repeated.
+//
+// No lock is held while a call waits. So one thread may send while another receives, and any thread
+// may close or delete the connection.
 
+// What is checked of a server's certificate.
 enum KroSslOption : uint32_t {
-  KRO_SSL_OPTION_VERIFY_SERVER = 0x01,  // without it, any certificate is accepted
-  KRO_SSL_OPTION_HOST_NAME = 0x04,
-  KRO_SSL_OPTION_NOT_AFTER = 0x08,
-  KRO_SSL_OPTION_NOT_BEFORE = 0x10,
-  KRO_SSL_OPTION_TRUSTED_ISSUER = 0x20,
-  KRO_SSL_OPTION_OWN_ISSUERS_ONLY = 0x100,  // of the CA list file only group 1 counts
-  KRO_SSL_OPTION_ISSUER_SIGNATURE = 0x400,  // no effect on connections
+  KRO_SSL_OPTION_VERIFY_SERVER = 0x01,      // without it nothing is checked, whatever else is set
+  KRO_SSL_OPTION_HOST_NAME = 0x04,          // it is for the host that the caller has named
+  KRO_SSL_OPTION_NOT_AFTER = 0x08,          // it has not expired
+  KRO_SSL_OPTION_NOT_BEFORE = 0x10,         // it is valid already
+  KRO_SSL_OPTION_TRUSTED_ISSUER = 0x20,     // it leads to a trusted authority
+  KRO_SSL_OPTION_OWN_ISSUERS_ONLY = 0x100,  // that authority is one of the system's own
+  KRO_SSL_OPTION_ISSUER_SIGNATURE = 0x400,  // has no effect on connections
 };
+
+// The options that kroSslEnableOption takes.
 constexpr uint32_t KRO_SSL_OPTIONS_PUBLIC = 0x3f;
+// The options that kroSslEnableOptionInternal takes.
 constexpr uint32_t KRO_SSL_OPTIONS_INTERNAL = 0xd3f;
+// The options of a new connection: the host and the authority are checked, but not the dates.
 constexpr uint32_t KRO_SSL_OPTIONS_DEFAULT = 0x425;
 
-// What a verification has found. The last four are the bits of the options that ask for them.
+// What a check of a server's certificate has found.
 enum KroSslFault : uint32_t {
   KRO_SSL_FAULT_OTHER = 0x02,  // also a signature with MD2, MD4 or MD5
   KRO_SSL_FAULT_HOST_NAME = KRO_SSL_OPTION_HOST_NAME,
@@ -78,81 +97,120 @@ struct KroSslCert {
   int32_t length;
 };
 
-// Has the last word on a server: a negative result is that of kroSslConnect, any other accepts it
-// whatever the faults. `chain` goes from the server's certificate to the trusted root, if one was
-// found; it is empty without KRO_SSL_OPTION_TRUSTED_ISSUER, and gone after the call. Runs inside
-// kroSslConnect and must not use that connection.
+// A function that has the last word on a server. If it returns a negative number, kroSslConnect
+// fails with that; otherwise the server is accepted, whatever the faults. It runs inside
+// kroSslConnect, and must not use that connection.
+//
+// `faults` are bits of KroSslFault. `chain` goes from the server's certificate to the trusted root,
+// if one was found; it is empty without KRO_SSL_OPTION_TRUSTED_ISSUER. It is only valid during the
+// call.
 using KroSslVerifyCallback = int32_t (*)(int32_t context, uint32_t faults,
                                          const KroSslCert* const* chain, int32_t count,
                                          void* argument);
 
-// Returns the connection's id. The name is copied. The socket stays the caller's, who closes the
-// connection before the socket.
+// Makes a connection on a connected socket, and returns its id. Nothing is sent yet. `server_name`
+// is the host that the certificate must be for; it is copied. The caller closes the connection
+// first and then the socket, which stays the caller's.
 int32_t kroSslCreateSslConnection(int32_t context, int32_t socket, const char* server_name);
-// Closes it too, unless another thread's call is waiting on it: that call goes on to its end.
+
+// Deletes the connection, and closes it first. If another thread's call is waiting on it, that call
+// goes on to its end, and the server isn't told.
 void kroSslDeleteSslConnection(int32_t connection);
 
-// The handshake: 0 when it is complete. A failed one stays failed until kroSslClose.
+// Makes the handshake, and returns 0 when it is complete. If it fails, all further calls fail in
+// the same way until kroSslClose.
 int32_t kroSslConnect(int32_t connection);
-// Returns how many bytes it has taken: all, unless the socket would block or its time-out is over.
-// A part of the rest may be on its way then, even if none was taken, so the next send must begin
-// with that rest: any other is ssl::kInvalid.
+
+// Sends data, and returns how many bytes it has taken. That is all, unless the socket would block
+// or its time-out is over. The next call must then begin with the rest, or with the same data if
+// none was taken, because a part of that may already be on its way. Any other data gives
+// ssl::kInvalid.
 int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
-// Returns how many bytes it has received; 0 when the server has closed the connection. It may take
-// more from the socket than it hands out, and so may the handshake: who waits in an epoll set asks
-// kroSslHasPending before each wait. A readable socket may still give ssl::kWouldBlock.
+
+// Receives data, and returns the number of bytes, or 0 if the server has closed the connection.
+//
+// The library may read more from the socket than it returns here, also during the handshake. So a
+// caller that waits for the socket in an epoll set asks kroSslHasPending before each wait. On the
+// other hand, a readable socket may still give ssl::kWouldBlock, because only a part of a record
+// has come.
 int32_t kroSslRecv(int32_t connection, void* buffer, int32_t size);
-// 1 if kroSslRecv has something to tell (data, the end, a failure) that has already left the
-// socket, so that no event of the socket will announce it; else 0. Never waits.
+
+// Returns 1 if kroSslRecv would return data, the end or a failure without reading from the socket.
+// No event of the socket will announce that. Otherwise returns 0. Never waits.
 int32_t kroSslHasPending(int32_t connection);
-// Tells the server, without waiting. kroSslConnect then begins a new handshake.
+
+// Tells the server that the connection ends, without waiting for the socket. kroSslConnect may then
+// begin a new handshake.
 int32_t kroSslClose(int32_t connection);
 
-// Bits within KRO_SSL_OPTIONS_PUBLIC.
+// Adds to what is checked of the server. `options` has only bits of KRO_SSL_OPTIONS_PUBLIC.
 int32_t kroSslEnableOption(int32_t connection, uint32_t options);
+
+// Takes away from what is checked of the server. `options` has only bits of KRO_SSL_OPTIONS_PUBLIC.
 int32_t kroSslDisableOption(int32_t connection, uint32_t options);
-// Bits within KRO_SSL_OPTIONS_INTERNAL. The last two are the same.
+
+// Adds to what is checked of the server. `options` has only bits of KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroSslEnableOptionInternal(int32_t connection, uint32_t options);
+
+// Takes away from what is checked of the server. `options` has only bits of
+// KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroSslDisableOptionInternal(int32_t connection, uint32_t options);
+
+// Does exactly what kroSslDisableOptionInternal does.
 int32_t kroSslDisableOptionInternalInsecure(int32_t connection, uint32_t options);
-// It is kroSslConnect that refuses what is no KroSslVersion.
+
+// Sets the highest TLS version that is offered, a KroSslVersion. Any number is stored; if it isn't
+// a version, kroSslConnect fails.
 int32_t kroSslSetSslVersion(int32_t connection, int32_t version);
+
 int32_t kroSslSetVerifyCallback(int32_t connection, KroSslVerifyCallback callback, void* argument);
-// `faults` are those of the last verification. `error` is 0 until one has found any, and
-// ssl::kBadCertificate from then on.
+
+// Gives what the last check of the server has found, as bits of KroSslFault. `error` is
+// ssl::kBadCertificate if any check on this connection has found something, and otherwise 0.
 int32_t kroSslGetSslError(int32_t connection, int32_t* error, uint32_t* faults);
 
 // Trusted certificates and the client's identity.
 
+// A certificate or a private key as a PEM text.
 struct KroSslPem {
   const char* text;
   int32_t length;
 };
 
-// Adds the roots, one certificate in each text, up to the first that fails; then replaces the
-// identity's certificate and its key. Each of the three may be null. Only a certificate that is its
-// own issuer serves as a root.
+// Adds `count` trusted roots to the context, one certificate in each text, and then replaces the
+// client's certificate and its private key. Each of the three may be null. A certificate that was
+// issued by another one is stored, but never trusted as a root. If a text can't be read, the call
+// fails there, and the roots before it stay.
 int32_t kroSslLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                        const KroSslPem* certificate, const KroSslPem* private_key);
+
+// Removes all that kroSslLoadCert has loaded.
 int32_t kroSslUnloadCert(int32_t context);
 
-// The context's roots, then the certificates of the CA list file.
 struct KroSslCaList {
   KroSslCert** certs;
   int32_t count;
 };
+
+// Lists all trusted certificates: the context's own roots, and then those of the CA list file.
 int32_t kroSslGetCaList(int32_t context, KroSslCaList* list);
+
+// Frees a list of kroSslGetCaList.
 int32_t kroSslFreeCaList(int32_t context, KroSslCaList* list);
 
-// The certificates of the CA list file as they stand there. Returns their number.
 struct KroSslCaCerts {
   KroSslPem* certs;
   int32_t count;
   void* buffer;
 };
+
+// Gives the texts of all certificates in the CA list file, and returns their number.
 int32_t kroSslGetCaCerts(int32_t context, KroSslCaCerts* certs);
+
+// Frees the texts of kroSslGetCaCerts.
 int32_t kroSslFreeCaCerts(int32_t context, KroSslCaCerts* certs);
 
+// The groups of authorities in the CA list file.
 enum KroSslIssuerGroup : int32_t {
   KRO_SSLCERT_ISSUER_ALL,
   KRO_SSLCERT_ISSUER_KRO,  // 1: the system's own
@@ -171,34 +229,52 @@ enum KroSslIssuerGroup : int32_t {
   KRO_SSLCERT_ISSUER_TRUSTWAVE,  // 14
 };
 
-// Reads the entries of an issuer group that `mask` names (-1: the group's default, or all) into
-// `buffer`, appends them to `*list` and returns their number. `needed` becomes the size that this
-// takes; without list or buffer nothing else is done.
 struct KroSslCaNode {
-  const char* text;  // terminated
+  const char* text;  // ends with a NUL
   KroSslCaNode* next;
   int32_t length;
 };
+
+// Reads the texts of some certificates in the CA list file into `buffer`, appends a node for each
+// to `*list`, and returns their number. `mask` has a bit for each certificate of the group that is
+// wanted; -1 stands for those that the group has by default, or for all if the group is
+// KRO_SSLCERT_ISSUER_ALL.
+//
+// `needed` is set to the size that the buffer must have. With `list` or `buffer` null nothing is
+// read.
 int32_t kroSslLoadRootCACert(int32_t group, int32_t mask, KroSslCaNode** list, void* buffer,
                              int32_t size, int32_t* needed);
 
 // The fields of a certificate.
 
-// Copies at most `*length` bytes and says how many; without a buffer, how many there are. A serial
-// whose highest bit is set begins with a zero byte.
+// Copies the serial number, at most `*length` bytes, and sets `*length` to their number. With
+// `buffer` null, `*length` is set to the whole length. A serial number whose highest bit is set
+// begins with a zero byte.
 int32_t kroSslGetSerialNumber(int32_t context, const KroSslCert* cert, void* buffer,
                               int32_t* length);
+
+// Gives the time from which the certificate is valid.
 int32_t kroSslGetNotBefore(int32_t context, const KroSslCert* cert, KroRtcTick* tick);
+
+// Gives the time until which the certificate is valid.
 int32_t kroSslGetNotAfter(int32_t context, const KroSslCert* cert, KroRtcTick* tick);
 
-// Null on any failure. A name is used and freed with the context that made it.
+// The name of a certificate's owner or issuer: a list of entries such as "commonName". All calls on
+// a name take the context that has made it.
 struct KroSslCertName;
+
+// Returns the name of the certificate's owner, or null after any failure.
 KroSslCertName* kroSslGetSubjectName(int32_t context, const KroSslCert* cert);
+
+// Returns the name of the certificate's issuer, or null after any failure.
 KroSslCertName* kroSslGetIssuerName(int32_t context, const KroSslCert* cert);
+
 int32_t kroSslFreeSslCertName(int32_t context, KroSslCertName* name);
 int32_t kroSslGetNameEntryCount(int32_t context, const KroSslCertName* name);
-// `type` becomes a terminated text such as "commonName", an empty one for unusual types. The value
-// is cut to its buffer and not terminated; `value_length` is its whole length.
+
+// Gives one entry of a name. `type` receives a text such as "commonName", with a NUL, or an empty
+// one if the type is unusual. `value` receives the value without a NUL, cut to `value_size`;
+// `value_length` is set to its whole length.
 int32_t kroSslGetNameEntryInfo(int32_t context, const KroSslCertName* name, int32_t index,
                                char* type, int32_t type_size, void* value, int32_t value_size,
                                int32_t* value_length);

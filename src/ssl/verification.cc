@@ -13,10 +13,10 @@
 namespace ssl {
 namespace {
 
-// Among the faults while they are collected: the validation couldn't be finished.
+// One more bit among the faults while they are collected: there was no memory to finish the check.
 constexpr uint32_t kRanOutOfMemory = 1u << 31;
 
-// The device's clock, not the host's, which OpenSSL would take.
+// Returns the time of the device's clock. OpenSSL would take the host's.
 time_t UtcNow() {
   platform::Timespec now;
   platform::GetClock(platform::kRealTimeClock, &now);
@@ -48,7 +48,7 @@ uint32_t FaultOf(int error) {
   }
 }
 
-// Always lets the validation go on, so that it finds all there is.
+// Stores a fault that OpenSSL has found, and lets OpenSSL go on, so that it finds all of them.
 int CollectFault(int ok, X509_STORE_CTX* validation) {
   if (!ok) VerificationOf(validation).faults |= FaultOf(X509_STORE_CTX_get_error(validation));
   return 1;
@@ -63,9 +63,9 @@ bool NamesHost(X509* leaf, std::string_view name) {
   return X509_check_host(leaf, name.data(), name.size(), flags, nullptr) == 1;
 }
 
-// All faults, whatever the options say.
+// Returns all faults of a server's certificates, whatever the options say.
 uint32_t Validate(Verification& verification, X509_STORE_CTX* validation) {
-  // Of weak algorithms only the signatures of HasWeakSignature are refused.
+  // OpenSSL is not to refuse weak algorithms by its own rules. HasWeakSignature decides that.
   X509_VERIFY_PARAM_set_auth_level(X509_STORE_CTX_get0_param(validation), 0);
   X509_STORE_CTX_set_time(validation, 0, UtcNow());
   X509_STORE_CTX_set_verify_cb(validation, CollectFault);
@@ -94,7 +94,8 @@ int32_t Judge(Verification& verification, X509_STORE_CTX* validation) {
     const STACK_OF(X509)* const built = X509_STORE_CTX_get0_chain(validation);
     for (int i = 0; i < sk_X509_num(built); ++i) {
       chain.push_back(sk_X509_value(built, i));
-      // Nothing rests on the signature of a trusted certificate.
+      // The signature of a trusted certificate doesn't matter: it is trusted because it is in our
+      // list.
       const bool from_server = i < X509_STORE_CTX_get_num_untrusted(validation);
       if (from_server && HasWeakSignature(chain.back())) faults |= KRO_SSL_FAULT_OTHER;
     }
@@ -137,7 +138,8 @@ int externalCertChainVerify(X509_STORE_CTX* validation, void*) {
     verification.faults = 0;
     verification.verdict = kOutOfMemory;
   }
-  // What a fault that is let through has left there would pass for a failure of the handshake.
+  // A fault that was accepted may have left an error behind. OpenSSL would take that for a failure
+  // of the handshake.
   ERR_clear_error();
   const bool accepted = verification.verdict >= 0;
   X509_STORE_CTX_set_error(validation, accepted ? X509_V_OK : X509_V_ERR_CERT_REJECTED);

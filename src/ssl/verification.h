@@ -1,4 +1,4 @@
-// The judgement of a server's certificates, which OpenSSL asks for in the middle of a handshake.
+// The judgement of a server's certificates. OpenSSL asks for it in the middle of a handshake.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,8 @@
 
 namespace ssl {
 
-// What a connection asks of its server, and what came of it. The application data of its SSL.
+// What a connection checks of its server, and what the last check has found. OpenSSL's session
+// carries a pointer to it.
 struct Verification {
   const int32_t context;
   const CertificateStore& store;
@@ -22,28 +23,38 @@ struct Verification {
   KroSslVerifyCallback callback = nullptr;
   void* callback_argument = nullptr;
 
-  uint32_t faults = 0;
-  int32_t last_error = 0;
-  int32_t verdict = 0;  // a negative one is the handshake's result
+  uint32_t faults = 0;     // what the last check has found, bits of KroSslFault
+  int32_t last_error = 0;  // kBadCertificate once any check has found something
+  int32_t verdict = 0;     // a negative one is the result of the handshake
 
-  // Notes what has been found in `chain`, and returns the verdict: the callback's if there is one.
+  // Stores the faults that were found in `chain`, and returns the verdict. The connection's
+  // callback decides if there is one; otherwise any fault refuses the server.
   int32_t Conclude(uint32_t found, std::span<X509* const> chain);
 };
 
-// The chain hook and the lookup hook of every context.
+// Judges a server. OpenSSL calls it with the certificates that the server has sent; it returns 1 if
+// the server is accepted, and 0 if not.
 int externalCertChainVerify(X509_STORE_CTX* validation, void*);
+
+// Finds the trusted root that has issued `certificate`. OpenSSL calls it where a server's
+// certificates end; it returns 1 if there is one, and 0 if not.
 int findCertificateInStore(X509** issuer, X509_STORE_CTX* validation, X509* certificate);
 
-// "example.org." names the same host as "example.org".
+// Returns a host name without the dot at its end: "example.org." names the same host as
+// "example.org".
 constexpr std::string_view WithoutTrailingDot(std::string_view name) {
   return name.substr(0, name.size() - name.ends_with('.'));
 }
 
-// In any of the forms that are connected to without a look-up.
+// Whether the text is an IP address rather than a host name, in any of the forms that the socket
+// layer connects to without a lookup.
 bool IsAddress(std::string_view name);
 
+// Whether the certificate is signed with MD2, MD4 or MD5, which can be forged, or in a way that
+// OpenSSL doesn't know.
 bool HasWeakSignature(const X509* certificate);
-// By the device's clock.
+
+// Returns KRO_SSL_FAULT_EXPIRED, KRO_SSL_FAULT_NOT_YET_VALID or 0, by the device's clock.
 uint32_t FaultsOfTimes(const X509* certificate);
 
 }  // namespace ssl

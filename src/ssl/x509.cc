@@ -41,7 +41,7 @@ Owned<X509> CertificateFromDer(std::span<const uint8_t> der) {
 
 Owned<EVP_PKEY> KeyFromPem(std::string_view pem) {
   const auto text = OwnNew(BIO_new_mem_buf(pem.data(), static_cast<int>(pem.size())));
-  // OpenSSL's own callback would ask on the terminal.
+  // Without this function OpenSSL would ask for a password on the terminal.
   const auto no_password = [](char*, int, int, void*) { return 0; };
   return Owned<EVP_PKEY>(PEM_read_bio_PrivateKey(text.get(), nullptr, no_password, nullptr));
 }

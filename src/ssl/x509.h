@@ -1,5 +1,5 @@
-// Certificates and keys between their outer forms and OpenSSL's. What can't be read gives null;
-// lack of memory may throw std::bad_alloc.
+// Turns the texts and bytes of certificates and keys into OpenSSL's objects, and back. The result
+// is null if something can't be read. Without memory the functions may throw std::bad_alloc.
 #pragma once
 
 #include <cstdint>
@@ -13,22 +13,23 @@ namespace ssl {
 
 using Bytes = std::vector<uint8_t>;
 
-// The bytes between the first line that has a "-" and the next "-"; none if there are no such
-// lines.
+// Decodes the bytes of a PEM text: what stands between its "-----BEGIN" line and its "-----END"
+// line. The result is empty if there are no such lines.
 Bytes kroPemToDer(std::string_view pem);
 
 Owned<X509> CertificateFromDer(std::span<const uint8_t> der);
 inline Owned<X509> CertificateFromPem(std::string_view pem) {
   return CertificateFromDer(kroPemToDer(pem));
 }
-// An encrypted key can't be read: nobody is asked for a password.
+// Reads a private key. One that is encrypted can't be read, since nobody is asked for a password.
 Owned<EVP_PKEY> KeyFromPem(std::string_view pem);
 
 inline bool HasSubject(const X509* certificate, const X509_NAME* name) {
   return X509_NAME_cmp(X509_get_subject_name(certificate), name) == 0;
 }
 
-// One that another has issued is none, even in a list of trusted certificates.
+// Whether the certificate is a root with that name, so issued by itself. A certificate that another
+// one has issued doesn't count as a root, even if it is in a list of trusted ones.
 inline bool IsRootNamed(const X509* certificate, const X509_NAME* name) {
   return HasSubject(certificate, name) &&
          HasSubject(certificate, X509_get_issuer_name(certificate));
@@ -39,7 +40,8 @@ inline bool IsSignedBy(X509* certificate, const X509* issuer) {
 }
 
 Bytes DerOf(const X509* certificate);
-// As the certificate encodes it, with the zero byte that keeps it positive.
+// Returns the serial number as the certificate has it. It begins with a zero byte if its highest
+// bit would otherwise be set.
 Bytes SerialOf(const X509* certificate);
 std::string_view TextOf(const ASN1_STRING* string);
 

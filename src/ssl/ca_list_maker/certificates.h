@@ -1,5 +1,6 @@
-// Makes certificates: the authorities that a deployment has not given, and in the lab servers and
-// clients. No key is kept in the repository. Failures throw std::runtime_error.
+// Makes certificates. The build makes the authorities that a deployment has not named, and the lab
+// makes those of its servers and clients. So no private key is kept in the repository. Failures
+// throw std::runtime_error.
 //
 //   const Credential authority = MakeCertificate({.name = "Test CA", .is_authority = true});
 //   const Credential server = MakeCertificate({.name = "localhost", .issuer = &authority});
@@ -12,7 +13,7 @@
 
 namespace ssl {
 
-// Both in PEM.
+// A certificate and its private key, as PEM texts.
 struct Credential {
   std::string certificate;
   std::string key;
@@ -20,12 +21,11 @@ struct Credential {
 
 struct CertificateOrder {
   std::string name = {};                     // the common name
-  const Credential* issuer = nullptr;        // null: it signs itself
-  bool is_authority = false;                 // a root or an intermediate; else a server or a client
-  std::vector<std::string> host_names = {};  // its subjectAltName, if any
-  // From the host's present time.
-  std::chrono::seconds not_before = -std::chrono::days(1);
-  std::chrono::seconds not_after = std::chrono::days(3650);
+  const Credential* issuer = nullptr;        // null for a certificate that signs itself
+  bool is_authority = false;                 // whether it may issue other certificates
+  std::vector<std::string> host_names = {};  // the hosts of its subjectAltName
+  std::chrono::seconds not_before = -std::chrono::days(1);   // counted from now
+  std::chrono::seconds not_after = std::chrono::days(3650);  // counted from now
   std::string digest = "SHA256";  // of its signature; "MD5" needs an issuer with an RSA key
   std::string serial = {};        // hexadecimal; random if empty
   std::string comment = {};
@@ -34,11 +34,14 @@ struct CertificateOrder {
 
 Credential MakeCertificate(const CertificateOrder& order);
 
-// Takes no time to make, but is of no use to a server: the device's key exchange needs RSA.
+// Makes a key for CertificateOrder::key, much faster than an RSA key. It is good for an authority,
+// but not for a server: the device's key exchange needs RSA.
 std::string MakeEllipticKey();
 
-// STEM.pem and STEM.key. A missing file is read as an empty text.
+// Writes the certificate to STEM.pem and its key to STEM.key. Only the owner may read the key.
 void WriteCredential(const Credential& credential, const std::filesystem::path& stem);
+
+// Reads what WriteCredential has written. A missing file gives an empty text.
 Credential ReadCredential(const std::filesystem::path& stem);
 
 }  // namespace ssl

@@ -1,9 +1,11 @@
-// make_ca_list AUTHORITIES LIST DIRECTORY: makes the device's CA list file LIST, and DIRECTORY, the
-// source of the table by which the SSL library reads it (ssl/ca_directory.h).
+// make_ca_list AUTHORITIES LIST DIRECTORY
 //
-// The certificate at position N is AUTHORITIES/N.pem. For each that is missing an authority is made
-// up and left there with its key, N.key, for the lab's servers. Positions 0 to 4 are issuer
-// group 1.
+// Makes the device's CA list file LIST, and DIRECTORY, the source of the table by which the SSL
+// library reads that file (ssl/ca_directory.h).
+//
+// The certificate at position N of the file is AUTHORITIES/N.pem. If that is missing, an authority
+// is made up and left there with its key, N.key, for the lab's servers. Positions 0 to 4 are the
+// system's own authorities.
 #include <algorithm>
 #include <cstdio>
 #include <fstream>
@@ -21,15 +23,15 @@ struct Place {
   size_t length;
 };
 
-// The entries whose place the file's format fixes. Made-up authorities fill it exactly; a longer
-// certificate of somebody's own moves those behind it.
+// The certificates that have a fixed place in the file. Those that are made up here fill their
+// place exactly. A deployment's own certificate may be longer, and then moves those behind it.
 const std::map<int32_t, Place> kFixedPlaces = {
     {0, {18, 1410}},     {1, {1448, 1410}},   {2, {2878, 1410}},
     {3, {4308, 1410}},   {4, {5738, 1410}},   {36, {53058, 1282}},
     {48, {68844, 1372}}, {50, {71452, 1376}}, {51, {72856, 1250}},
 };
 
-// The file's lines end with CR LF.
+// Returns a PEM text as the file has it: each line ends with CR LF.
 std::string EntryText(const std::string& pem) {
   std::string text;
   for (const char c : pem) {
@@ -47,7 +49,8 @@ ssl::Credential MakeUpAuthority(int32_t position) {
     order.key = ssl::MakeEllipticKey();
     return ssl::MakeCertificate(order);
   }
-  // With an RSA key, whose signatures all have one length, only the comment changes the size.
+  // A comment makes the certificate longer, until it fills its place. Nothing else changes the
+  // size, because all signatures with an RSA key have one length.
   for (;;) {
     const ssl::Credential authority = ssl::MakeCertificate(order);
     const size_t length = EntryText(authority.certificate).size();
