@@ -1,4 +1,6 @@
-// The HTTP library's result codes. Those of the socket layer and the SSL library pass through.
+// The HTTP library's result codes. A call also returns failures of the socket layer
+// (net/libnet/net_error.h) and of the SSL library (ssl/ssl_error.h), as they are. Names with
+// "Resolver" are failures to look up a host name.
 #pragma once
 
 #include <cstdint>
@@ -7,48 +9,57 @@
 
 namespace http {
 
-// The number is a context's, but no context has it now.
+// The id belongs to a context that has ended, or was never made.
 constexpr int32_t kNotInitialized = base::ErrorCode(0x80431001);
-// Another request has the connection; a request has begun and can't be changed so any more.
+// Another request is using the connection, or the request has begun and this can't be changed any
+// more.
 constexpr int32_t kBusy = base::ErrorCode(0x80431021);
-// Also for a caller's buffer that a URL does not fit in.
+// The context's memory is used up, or the caller's buffer is too small for a URL.
 constexpr int32_t kNoMemory = base::ErrorCode(0x80431022);
 constexpr int32_t kNotFound = base::ErrorCode(0x80431025);
+// The URL is neither "http" nor "https", or it is "http" where only TLS is allowed
+// (kroHttpSetHttpsOnly).
 constexpr int32_t kUnknownScheme = base::ErrorCode(0x80431061);
-// Malformed, or cut short.
+// The response is malformed, or the server has closed the connection before its end.
 constexpr int32_t kBadResponse = base::ErrorCode(0x80431064);
 constexpr int32_t kNoResponseYet = base::ErrorCode(0x80431065);
+// The request has had its response, and can't be sent again.
 constexpr int32_t kAlreadySent = base::ErrorCode(0x80431066);
 constexpr int32_t kTimedOut = base::ErrorCode(0x80431068);
 constexpr int32_t kUnknownAuthType = base::ErrorCode(0x80431069);
 constexpr int32_t kBadVersion = base::ErrorCode(0x8043106a);
 constexpr int32_t kBadMethod = base::ErrorCode(0x8043106b);
+// The response to a HEAD request has no body to read.
 constexpr int32_t kReadOfHead = base::ErrorCode(0x8043106f);
 constexpr int32_t kNotConnected = base::ErrorCode(0x80431070);
 constexpr int32_t kResponseHeaderTooLong = base::ErrorCode(0x80431073);
+// The proxy has refused to pass a TLS connection on to the server.
 constexpr int32_t kTunnelRefused = base::ErrorCode(0x80431075);
+// The calling thread has less than 16,336 bytes of stack left.
 constexpr int32_t kStackTooSmall = base::ErrorCode(0x80431076);
 constexpr int32_t kAborted = base::ErrorCode(0x80431080);
 constexpr int32_t kInternalError = base::ErrorCode(0x80431081);
-// In non-blocking mode: call again. No failure of the request.
+// A non-blocking call isn't done yet and is to be made again. The request has not failed.
 constexpr int32_t kWouldBlock = base::ErrorCode(0x80431082);
-// The way through the proxy could not be opened; the request's last error says why.
+// The proxy could not be reached, or did not lead to the server; kroHttpGetLastErrno says why.
 constexpr int32_t kProxyFailed = base::ErrorCode(0x80431084);
 constexpr int32_t kBadId = base::ErrorCode(0x80431100);
 constexpr int32_t kBufferTooSmall = base::ErrorCode(0x80431104);
 constexpr int32_t kBadArgument = base::ErrorCode(0x804311fe);
 
-// Of the parsers of response headers.
+// The response's header has no line of that name.
 constexpr int32_t kNoSuchField = base::ErrorCode(0x80432025);
+// The response does not begin with a status line such as "HTTP/1.1 200 OK".
 constexpr int32_t kBadStatusLine = base::ErrorCode(0x80432060);
+// A null pointer was given to kroHttpParseStatusLine or kroHttpParseResponseHeader.
 constexpr int32_t kBadParserArgument = base::ErrorCode(0x804321fe);
 
 constexpr int32_t kBadUri = base::ErrorCode(0x80433060);
 
-// Never returned: a connection's TLS error when the proxy has refused the tunnel.
+// What kroHttpsGetSslError gives when the proxy has refused to pass a TLS connection on. No call
+// returns it.
 constexpr int32_t kTlsProxyRefused = base::ErrorCode(0x80435064);
 
-// Of the lookup of a host name.
 constexpr int32_t kResolverBadAnswer = base::ErrorCode(0x80436001);
 constexpr int32_t kResolverNoServer = base::ErrorCode(0x80436002);
 constexpr int32_t kResolverTimedOut = base::ErrorCode(0x80436003);

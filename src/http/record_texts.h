@@ -1,4 +1,5 @@
-// For the records whose texts are views into what came from outside: cookies and challenges.
+// Helpers for records whose texts are views into the bytes that a server has sent: cookies and
+// challenges. Such a record is copied together with its texts to outlive those bytes.
 #pragma once
 
 #include <cstdint>
@@ -17,14 +18,16 @@ inline bool StaysInLine(std::string_view text) {
   return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
 }
 
-// `members` lists OptionalText members of `record`.
+// Returns how many characters the texts of `record` have together. `members` lists them as pointers
+// to its OptionalText members.
 size_t LengthOfTexts(const auto& record, const auto& members) {
   size_t length = 0;
   for (const auto member : members) length += (record.*member).value_or("").size();
   return length;
 }
 
-// Copies those texts into one block, and makes `record` look at the copies.
+// Copies the texts of `record` into one block, lets `record` refer to the copies, and returns the
+// block, which the caller keeps. `members` lists the texts as pointers to OptionalText members.
 std::pmr::vector<char> KeepTexts(auto& record, const auto& members,
                                  std::pmr::memory_resource* memory) {
   std::pmr::vector<char> block(LengthOfTexts(record, members), memory);

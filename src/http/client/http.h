@@ -1,18 +1,22 @@
-// The HTTP library: HTTP/1.0 and 1.1 requests, plain or over TLS.
+// The HTTP library: HTTP/1.0 and 1.1 requests, plain or over TLS. ../README.md begins with an
+// example of a request.
 //
-// A service makes a context, which has its own memory, cookies, credentials and redirects. In it:
+// A service makes a context, which has its own memory, cookies, credentials and redirects. In the
+// context it makes:
 //
 //   a template     settings that are chosen once
 //   a connection   one server; its socket is kept from request to request, one request at a time
 //   a request      one exchange: send, ask for status and header, read the body
 //
-// Each is named by an id, and begins with a copy of the settings and header lines of the one that
-// it is made from (http_settings.h).
+// Each of them is named by an id. A connection begins with a copy of its template's settings and
+// header lines, a request with a copy of its connection's (http_settings.h).
 //
-// Any thread may make any call. The library has no thread of its own; a call blocks its caller up
-// to the time-outs, unless the request is non-blocking (http_epoll.h). Results: http/http_error.h.
-// A call first checks its own arguments (kBadArgument), then that 16,336 bytes of stack are left
-// (kStackTooSmall), then the id (kBadId; kNotInitialized when its context has ended).
+// Any thread may make any call. The library has no thread of its own: a call returns when its work
+// is done or a time-out is over, unless the request is non-blocking (http_epoll.h).
+//
+// A negative result is a failure; http/http_error.h names them. A call first checks its own
+// arguments (kBadArgument), then that the thread has 16,336 bytes of stack left (kStackTooSmall),
+// then the id (kBadId, or kNotInitialized if the id's context has ended).
 #pragma once
 
 #include <cstdint>
@@ -27,17 +31,23 @@
 #include "http/http_error.h"
 #include "http/uri/uri.h"
 
-// The library is ready from the start of the process to its end, so these change nothing. The
-// first returns 1.
+// Does nothing and returns 1: the library is ready from the start of the process.
 int32_t kroHttpGlobalInit();
+
+// Does nothing: the library stays ready until the process ends.
 void kroHttpGlobalTerm();
 
-// Returns the context's number, 1 to 128. Host names are looked up in `net_pool`; `ssl_context` is
-// 0 for a context that makes no HTTPS requests.
+// Makes a context with `pool_size` bytes of memory, and returns its number, 1 to 128. Lookups of
+// host names take their memory from `net_pool`, a pool of the socket layer. `ssl_context` is a
+// context of the SSL library, or 0 if no HTTPS requests will be made. http::WebContexts makes all
+// three together.
 int32_t kroHttpInit(int32_t net_pool, int32_t ssl_context, uint32_t pool_size);
-// Deletes all that is left in the context.
+
+// Ends the context: deletes its templates, connections, requests and epoll handles, and aborts the
+// calls that still run on them.
 int32_t kroHttpTerm(int32_t context);
 
+// In bytes.
 struct KroHttpMemoryPoolStats {
   int32_t poolSize;
   int32_t maxInuseSize;
@@ -47,98 +57,156 @@ int32_t kroHttpGetMemoryPoolStats(int32_t context, KroHttpMemoryPoolStats* stats
 
 enum KroHttpVersion : int32_t { KRO_HTTP_VERSION_1_0 = 1, KRO_HTTP_VERSION_1_1 = 2 };
 
-// `user_agent`, which may be null, comes first in "User-Agent". With `proxy_from_system` 1 each
-// request goes through the proxy of the network settings, if they name one.
+// Makes a template and returns its id. The header line "User-Agent" begins with `user_agent`, which
+// may be null, and goes on with the library's own name. `version` is a KroHttpVersion. With
+// `proxy_from_system` 1 the requests go through the proxy of the console's network settings, if
+// those name one.
 int32_t kroHttpCreateTemplate(int32_t context, const char* user_agent, int32_t version,
                               int32_t proxy_from_system);
+
+// Deletes the template. The connections that were made from it stay.
 int32_t kroHttpDeleteTemplate(int32_t template_id);
 
-// Nothing is connected before a request is sent. Of a URL, scheme, host, port and credentials
-// count.
+// Makes a connection and returns its id. Nothing is sent yet: the first request connects. `scheme`
+// is "http" or "https". With `keep_alive` 0 the socket is closed after each request; otherwise it
+// stays open for the next one, if the server agrees.
 int32_t kroHttpCreateConnection(int32_t template_id, const char* host, const char* scheme,
                                 uint16_t port, int32_t keep_alive);
+
+// Makes a connection as kroHttpCreateConnection does, to the server that `url` names. If the URL
+// has a user name and a password, they answer that server's challenges. Its path and query are
+// ignored.
 int32_t kroHttpCreateConnectionWithURL(int32_t template_id, const char* url, int32_t keep_alive);
-// Its requests go on; the socket is closed with the last of them.
+
+// Deletes the connection's id. Requests that were made on it go on, and the socket is closed when
+// the last of them is deleted.
 int32_t kroHttpDeleteConnection(int32_t connection);
 
-// `method` is a KroHttpMethods other than OPTIONS and CONNECT. Of a URL, path, query, fragment and
-// credentials count: the request goes to the connection's server, whichever the URL names.
+// Makes a request and returns its id. `method` is one of KroHttpMethods: GET, POST, HEAD, PUT,
+// DELETE or TRACE. `content_length` is the size of the body that the caller is going to send.
 int32_t kroHttpCreateRequest(int32_t connection, int32_t method, const char* path,
                              uint64_t content_length);
+
+// Makes a request as kroHttpCreateRequest does, for the path, query and fragment of `url`. It goes
+// to the connection's server, whichever server the URL names. If the URL has a user name and a
+// password, they answer the challenges of the connection's server.
 int32_t kroHttpCreateRequestWithURL(int32_t connection, int32_t method, const char* url,
                                     uint64_t content_length);
-// With any method, by name. A name that begins with that of a known method is that method.
+
+// Makes a request as kroHttpCreateRequest does, with any method, by its name. A name that only
+// begins with that of a known method is taken for that method: "GETX" makes a GET.
 int32_t kroHttpCreateRequest2(int32_t connection, const char* method, const char* path,
                               uint64_t content_length);
+
+// Makes a request as kroHttpCreateRequestWithURL does, with any method, by its name. A name that
+// only begins with that of a known method is taken for that method: "GETX" makes a GET.
 int32_t kroHttpCreateRequestWithURL2(int32_t connection, const char* method, const char* url,
                                      uint64_t content_length);
-// Calls that run on the request end as after an abort. An exchange that is not over takes its
-// socket with it.
+
+// Deletes the request, from any thread. A call that runs on it fails with kAborted. If the request
+// was sent and its response has not been read to the end, the connection's socket is closed.
 int32_t kroHttpDeleteRequest(int32_t request);
 
-// From any thread: unless its exchange is over, the request fails with kAborted, in its running
-// call or in the next. Forced, the abort also hits the connection's socket when that is idle or
-// serves another request.
+// Makes the request fail with kAborted, from any thread: in the call that runs on it, or else in
+// the next one. Changes nothing if the response has been read to its end.
 int32_t kroHttpAbortRequest(int32_t request);
+
+// Does what kroHttpAbortRequest does, and also aborts the socket of the request's connection if
+// that is idle or serves another request.
 int32_t kroHttpAbortRequestForce(int32_t request);
 
-// Only before the first send; kBusy afterwards.
+// Changes the size of the body that the caller is going to send. Gives kBusy once the first send
+// has begun.
 int32_t kroHttpSetRequestContentLength(int32_t request, uint64_t length);
 
-// Header lines of a template, a connection or a request. `mode` is a KroHttpAddHeaderMode; a raw
-// line, "name: value", can only be added.
+// Adds a header line to a template, a connection or a request. `mode` is a KroHttpAddHeaderMode.
 int32_t kroHttpAddRequestHeader(int32_t id, const char* name, const char* value, uint32_t mode);
+
+// Adds the header line "name: value" to a template, a connection or a request. `mode` can only be
+// KRO_HTTP_HEADER_ADD.
 int32_t kroHttpAddRequestHeaderRaw(int32_t id, const char* line, uint32_t mode);
+
+// Removes all header lines of that name from a template, a connection or a request. Gives kNotFound
+// if there is none.
 int32_t kroHttpRemoveRequestHeader(int32_t id, const char* name);
-// The lines that the request sends: see http::_kroHttpGetAllHeader.
+
+// Lists the header lines that the request sends, as http::_kroHttpGetAllHeader describes it
+// (http/header/request_header.h).
 int32_t kroHttpRequestGetAllHeaders(int32_t request, KroHttpHeaderItem* items, uint32_t* count,
                                     char* buffer, uint32_t* size);
 
-// Sends the request with `data`, unless null, as the next piece of its body. Once the body is whole
-// (by its length; a chunked one by a call of size 0) the call also waits for the response's header,
-// answers challenges and follows redirects. Whatever needs the body a second time happens only if
-// all of it came in this one call.
+// Sends the request with `data` as the next piece of its body. A request without a body needs one
+// call, with `data` null.
+//
+// The body is complete when it has its full length, or, if it is sent in chunks, with a call of
+// size 0. That last call also waits for the response's header, answers challenges and follows
+// redirects. If the body must be sent again for that, all of it must have come in this one call;
+// otherwise the caller gets the challenge or the redirect as the response.
 int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size);
 
-// These give kNoResponseYet before the response's header has come, and the last error of a request
-// that has failed.
+// Gives the status of the response, 200 for example. Fails with kNoResponseYet before the header
+// has come, and with the last error of a request that has failed.
 int32_t kroHttpGetStatusCode(int32_t request, int32_t* status);
+
 enum KroHttpContentLengthType : int32_t {
   KRO_HTTP_CONTENTLEN_EXIST = 0,
-  KRO_HTTP_CONTENTLEN_NOT_FOUND = 1,  // also for a body that is decoded while it is read
+  KRO_HTTP_CONTENTLEN_NOT_FOUND = 1,  // also for a gzip body, whose decoded length nobody knows
   KRO_HTTP_CONTENTLEN_CHUNK_ENC = 2,
 };
-// From the first send until the header has come, the length is one that was not found.
+
+// Gives the length of the response's body, and as `type` a KroHttpContentLengthType. Fails with
+// kNoResponseYet before the first send, and with the last error of a request that has failed. From
+// the first send until the header has come, `type` is KRO_HTTP_CONTENTLEN_NOT_FOUND.
 int32_t kroHttpGetResponseContentLength(int32_t request, int32_t* type, uint64_t* length);
-// The header as it came, with a NUL that `size` counts. It lives as long as the request.
+
+// Gives the response's header as it came, with a NUL at its end that `size` counts. The text lives
+// as long as the request. Fails with kNoResponseYet before the header has come, and with the last
+// error of a request that has failed.
 int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* size);
-// Fills `buffer` unless the body ends first, and returns the number of bytes: 0 only after a whole
-// body. One that the server's close cuts short gives its bytes, then kBadResponse; any other
-// failure comes in place of a short read. A gzip body comes decoded.
+
+// Reads the response's body into `buffer`, and returns the number of bytes. It waits until the
+// buffer is full or the body ends; 0 means that all has been read. A gzip body comes decoded.
+//
+// If the server closes the connection too early, the bytes that have come are returned first, and
+// the next call gives kBadResponse. A blocking call returns any other failure instead of the bytes.
 int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size);
 
-// What the request has failed with, or 0.
+// Gives the error that the request has failed with, or 0.
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error);
 
-// For debugging. Sockets and resolvers are -1 where there is none.
+// Where a connection stands, for debugging.
 struct KroHttpConnectionStat {
-  int32_t reusable;  // idle, and the server has not closed it
+  int32_t reusable;  // 1: no request has the connection, and the server has not closed it
   int32_t aborted;
-  int32_t socket;
-  int32_t resolver;
+  int32_t socket;    // -1 if there is none
+  int32_t resolver;  // -1 if there is none
 };
+
+// Where a request stands, for debugging.
 struct KroHttpRequestStat {
-  int32_t socket;
-  int32_t reservedSocket;  // never one
-  int32_t resolver;
+  int32_t socket;          // -1 if there is none
+  int32_t reservedSocket;  // always -1
+  int32_t resolver;        // -1 if there is none
 };
+
 int32_t kroHttpDbgGetConnectionStat(int32_t connection, KroHttpConnectionStat* stat);
 int32_t kroHttpDbgGetRequestStat(int32_t request, KroHttpRequestStat* stat);
-// These print what belongs to no context, which is nothing.
+
+// Prints the next three reports on standard output. They count what belongs to no context, and
+// everything belongs to one, so their numbers are always 0.
 void kroHttpDbgShowStat();
+
+// Prints that no memory is used outside of the contexts.
 void kroHttpDbgShowMemoryPoolStat();
+
+// Prints that there are no connections outside of the contexts.
 void kroHttpDbgShowConnectionStat();
+
+// Prints that there are no requests outside of the contexts.
 void kroHttpDbgShowRequestStat();
-// These do nothing.
+
+// Does nothing and returns its argument: the library keeps no profile.
 int32_t kroHttpDbgEnableProfile(int32_t enable);
+
+// Does nothing and returns 0: the library always prints on standard output.
 int32_t kroHttpDbgSetPrintf(int (*print)(const char* format, ...));

@@ -1,8 +1,11 @@
 // The settings of templates, connections and requests; a part of http.h.
 //
-// `id` is of any of the three unless it is named otherwise. A change counts for that object and for
-// those made from it later. On a connection it waits for a running exchange to end, at most for the
-// connect time-out, and then gives kBusy. Flags are 1 or 0.
+// `id` names a template, a connection or a request, unless a call says otherwise. A change counts
+// for that object and for those that are made from it later. A change to a connection waits until
+// no request uses the connection; if that takes longer than the connect time-out, the call gives
+// kBusy. Flags are 1 or 0.
+//
+// Callbacks run on the thread that is in kroHttpSendRequest, and may make calls for their request.
 #pragma once
 
 #include <cstdint>
@@ -11,72 +14,119 @@
 #include "http/cookie/cookie_types.h"
 #include "http/redirect/redirect_types.h"
 
-// In microseconds; 0 is refused. At first 1 s with 5 retries, 30 s, 120 s and 120 s. The connect
-// time-out is also how long a request waits for a connection that another one has.
+// Sets how long a name server has to answer the first question for a host's address, in
+// microseconds. The time doubles with each retry. 1 s by default, which is also the shortest time:
+// with less every lookup fails. 0 is refused.
 int32_t kroHttpSetResolveTimeOut(int32_t id, uint32_t timeout);
+
+// Sets how often the name servers are asked again if they don't answer. 5 times by default; 0 is
+// refused.
 int32_t kroHttpSetResolveRetry(int32_t id, int32_t retries);
+
+// Sets how long a request waits for its server to accept the connection, in microseconds, and
+// before that for the end of another request on the same connection. 30 s by default; 0 is refused.
 int32_t kroHttpSetConnectTimeOut(int32_t id, uint32_t timeout);
+
+// Sets how long a request waits while the server takes no bytes, in microseconds. 120 s by default;
+// 0 is refused.
 int32_t kroHttpSetSendTimeOut(int32_t id, uint32_t timeout);
+
+// Sets how long a request waits while the server sends no bytes, in microseconds. 120 s by default;
+// 0 is refused.
 int32_t kroHttpSetRecvTimeOut(int32_t id, uint32_t timeout);
 
-// How long the whole exchange may take, in microseconds: from the first send to the last byte of
-// the body, with all that happens in between. It then fails with kTimedOut. 0, as at first, is no
-// limit.
+// Sets how long the whole exchange may take, in microseconds: from the first send to the last byte
+// of the body, with all that happens in between. It then fails with kTimedOut. 0, the default, is
+// no limit.
 int32_t kroHttpSetExchangeTimeOut(int32_t id, uint32_t timeout);
 
-// With 1 nothing is sent to a server without TLS: neither to the first, nor to one that a redirect
-// leads to. The request fails with kUnknownScheme instead.
+// Sets whether requests may only go to servers with TLS; off by default. A request to another
+// server, or one that a redirect would lead there, then fails with kUnknownScheme before anything
+// is sent.
 int32_t kroHttpSetHttpsOnly(int32_t id, int32_t enabled);
 
-// With `mode` 1 through this proxy, with 0 through none, whatever the system's settings say. It is
-// the connection's setting that counts. `unused` is not kept.
+// Sends requests through this proxy if `mode` is 1, and through none if it is 0, whatever the
+// console's network settings say. A request goes by its connection's setting, not by its own.
+// `unused` is ignored.
 int32_t kroHttpSetProxy(int32_t id, int32_t mode, int32_t unused, const char* host, uint16_t port);
 
-// On at first. Callbacks run inside kroHttpSendRequest, and may make calls for their request.
+// Sets whether redirects are followed; on by default.
 int32_t kroHttpSetAutoRedirect(int32_t id, int32_t enabled);
 int32_t kroHttpGetAutoRedirect(int32_t id, int32_t* enabled);
+
+// Sets the function that is asked before each redirect is followed.
 int32_t kroHttpSetRedirectCallback(int32_t id, KroHttpRedirectCallback callback, void* argument);
+
+// Sets whether a server's challenges are answered with credentials; on by default. A proxy's always
+// are.
 int32_t kroHttpSetAuthEnabled(int32_t id, int32_t enabled);
 int32_t kroHttpGetAuthEnabled(int32_t id, int32_t* enabled);
+
+// Sets the function that is asked for a user name and a password.
 int32_t kroHttpSetAuthInfoCallback(int32_t id, KroHttpAuthInfoCallback callback, void* argument);
+
+// Sets whether cookies are sent and stored; on by default.
 int32_t kroHttpSetCookieEnabled(int32_t id, int32_t enabled);
 int32_t kroHttpGetCookieEnabled(int32_t id, int32_t* enabled);
+
+// Sets the function that is asked before cookies are sent.
 int32_t kroHttpSetCookieSendCallback(int32_t id, KroHttpCookieSendCallback callback,
                                      void* argument);
+
+// Sets the function that is asked before a cookie is stored.
 int32_t kroHttpSetCookieRecvCallback(int32_t id, KroHttpCookieRecvCallback callback,
                                      void* argument);
 
-// Off at first.
+// Sets whether calls give kWouldBlock instead of waiting (http_epoll.h); off by default.
 int32_t kroHttpSetNonblock(int32_t id, int32_t enabled);
 int32_t kroHttpGetNonblock(int32_t id, int32_t* enabled);
+
+// Sets whether a request's body is sent in chunks, so that the caller need not know its length; off
+// by default.
 int32_t kroHttpSetChunkedTransferEnabled(int32_t id, int32_t enabled);
-// A response without a header is a body with the status 200.
+
+// Sets whether a response without a header is accepted; off by default. It counts as a body with
+// the status 200.
 int32_t kroHttpSetHttp09Enabled(int32_t id, int32_t enabled);
-// Only whether requests ask for gzip: what comes so is always decoded.
+
+// Sets whether requests ask the server for a gzip body. kroHttpSetDefaultAcceptEncodingGZIPEnabled
+// sets the default. A body that comes as gzip is decoded in any case.
 int32_t kroHttpSetAcceptEncodingGZIPEnabled(int32_t id, int32_t enabled);
 int32_t kroHttpGetAcceptEncodingGZIPEnabled(int32_t id, int32_t* enabled);
-// For the templates that are made from now on, in any context.
+
+// Sets whether the templates that are made from now on, in any context, ask for gzip bodies; off by
+// default.
 int32_t kroHttpSetDefaultAcceptEncodingGZIPEnabled(int32_t enabled);
 
-// The size of a new connection's receive buffer and of a request's input for the gzip decoder: 1500
-// at first, at least 1.
+// Sets the size of the buffer that a new connection receives with, and of the buffer for bytes that
+// a request has yet to decode from gzip. 1500 by default, at least 1.
 int32_t kroHttpSetRecvBlockSize(int32_t id, int32_t size);
-// 5000 at first; a negative size is no limit.
+
+// Limits the size of a response's header. 5000 by default; a negative size is no limit.
 int32_t kroHttpSetResponseHeaderMaxSize(int32_t id, int32_t size);
 
-// Options of the socket; negative: none. A request's reach its socket at once.
+// Sets the traffic priority of the socket. With a negative one, the default, the socket keeps its
+// own. A change to a request counts at once.
 int32_t kroHttpSetPriorityOption(int32_t id, int32_t priority);
+
+// Sets the traffic policy of the socket. With a negative one, the default, the socket keeps its
+// own. A change to a request counts at once.
 int32_t kroHttpSetPolicyOption(int32_t id, int32_t policy);
 
-// These are only kept.
+// Stores a number for kroHttpGetEpollId. The library makes no use of it.
 int32_t kroHttpSetEpollId(int32_t id, int32_t epoll_id, void* unused);
 int32_t kroHttpGetEpollId(int32_t id, int32_t* epoll_id, void* unused);
+
+// Stores a number for kroHttpGetIfMode. The library makes no use of it.
 int32_t kroHttpSetIfMode(int32_t id, uint8_t mode);
 int32_t kroHttpGetIfMode(int32_t id, uint8_t* mode);
+
+// Stores a request's number for kroHttpGetIcmOption. The library makes no use of it.
 int32_t kroHttpSetIcmOption(int32_t request, int32_t option);
 int32_t kroHttpGetIcmOption(int32_t request, int32_t* option);
 
-// Always kBadArgument.
 using KroHttpSocketCreationCallback = int32_t (*)(int32_t request, int32_t socket, void* argument);
+
+// Always fails with kBadArgument: no object has this setting.
 int32_t kroHttpSetSocketCreationCallback(int32_t id, KroHttpSocketCreationCallback callback,
                                          void* argument);

@@ -5,24 +5,46 @@
 
 #include "ssl/ssl.h"
 
-// The same as kroSslLoadCert and its kin on the context's SSL context.
+// Calls kroSslLoadCert on the SSL context that belongs to `context`: adds trusted roots, and sets
+// the certificate that the client shows to servers.
 int32_t kroHttpsLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                          const KroSslPem* certificate, const KroSslPem* private_key);
+
+// Calls kroSslUnloadCert on the SSL context that belongs to `context`.
 int32_t kroHttpsUnloadCert(int32_t context);
+
+// Calls kroSslGetCaList on the SSL context that belongs to `context`.
 int32_t kroHttpsGetCaList(int32_t context, KroSslCaList* list);
+
+// Calls kroSslFreeCaList on the SSL context that belongs to `context`.
 int32_t kroHttpsFreeCaList(int32_t context, KroSslCaList* list);
 
-// Settings, as in http_settings.h. Options are within KRO_SSL_OPTIONS_PUBLIC, private ones within
-// KRO_SSL_OPTIONS_INTERNAL; it is the request's that count.
+// Adds to what is checked of a server's certificate (KroSslOption). `id` names a template, a
+// connection or a request, as in http_settings.h; a request goes by its own setting. `options` has
+// only bits of KRO_SSL_OPTIONS_PUBLIC.
 int32_t kroHttpsEnableOption(int32_t id, uint32_t options);
+
+// Takes away from what is checked of a server's certificate: the opposite of kroHttpsEnableOption.
 int32_t kroHttpsDisableOption(int32_t id, uint32_t options);
+
+// Does what kroHttpsEnableOption does, for all bits of KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroHttpsEnableOptionPrivate(int32_t id, uint32_t options);
+
+// Does what kroHttpsDisableOption does, for all bits of KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroHttpsDisableOptionPrivate(int32_t id, uint32_t options);
-// Of these it is the connection's that count, and a request takes no callback.
+
+// Sets the function that has the last word on a server's certificate. `id` names a template or a
+// connection; a request has no callback of its own, and gives kBadId.
 int32_t kroHttpsSetSslCallback(int32_t id, KroSslVerifyCallback callback, void* argument);
+
+// Sets the highest TLS version that is offered to a server, a KroSslVersion. A request goes by its
+// connection's setting, not by its own.
 int32_t kroHttpsSetSslVersion(int32_t id, int32_t version);
 
-// Of a connection, or of the one that serves a request now: how its last handshake has failed, as
-// kroSslGetSslError says it, or kTlsProxyRefused; whether it has a TLS connection.
+// Tells why the last TLS handshake of a connection has failed, in the words of kroSslGetSslError,
+// or kTlsProxyRefused. For a request that is the connection that serves it now.
 int32_t kroHttpsGetSslError(int32_t id, int32_t* error, uint32_t* detail);
+
+// Tells whether a connection's socket uses TLS at the moment. For a request that is the connection
+// that serves it now.
 int32_t kroHttpSslIsCtxCreated(int32_t id, int32_t* created);

@@ -20,15 +20,19 @@ class WebContexts {
   WebContexts(const WebContexts&) = delete;
   WebContexts& operator=(const WebContexts&) = delete;
 
-  // Closes what is open first. 0, or the code of the step that failed; then what came before that
-  // step stays until Close, so the ids tell which it was.
+  // Makes the pool and the contexts; those of an earlier call are closed first. If a step fails,
+  // its result is returned, and what the steps before it have made stays until Close. So the ids
+  // below tell which step it was.
   int32_t Open(const char* pool_name, const Sizes& sizes);
-  // Deletes all that is left in the contexts.
+
+  // Ends the contexts, with all requests that are left in them, and the pool.
   void Close();
 
-  // Each is 0 when there is none.
+  // The pool's id, or 0 if there is none.
   int32_t net_pool() const { return net_pool_; }
+  // The SSL context's number, or 0 if there is none.
   int32_t ssl() const { return ssl_; }
+  // The HTTP context's number, or 0 if there is none.
   int32_t http() const { return http_; }
 
  private:

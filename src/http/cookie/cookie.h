@@ -1,4 +1,4 @@
-// One cookie, and where it may go.
+// One cookie, and the servers that it may be sent to.
 #pragma once
 
 #include <cstddef>
@@ -10,27 +10,27 @@
 
 namespace http {
 
-// The time that cookies go by.
+// Returns the present time, by which cookies expire.
 KroRtcTick CurrentTick();
 
-// Its texts lie elsewhere: in a response's header, in an export, in a StoredCookie.
+// One cookie. Its texts are views into a response's header, an export or a StoredCookie.
 struct Cookie {
   OptionalText name;
   OptionalText value;
   OptionalText domain;
   OptionalText path;
-  // These come only from an import, and are kept only for the next export.
-  OptionalText first_extra;
-  OptionalText second_extra;
-  OptionalText ports;  // two bytes each
+  OptionalText first_extra;   // kept from an import for the next export, and not used
+  OptionalText second_extra;  // kept from an import for the next export, and not used
+  OptionalText ports;         // kept from an import for the next export; two bytes for each port
 
-  KroRtcTick expiry = 0;  // 0: none, the cookie ends with the jar
-  bool secure = false;    // only for HTTPS
+  KroRtcTick expiry = 0;  // 0 for a cookie that lives as long as the jar
+  bool secure = false;    // it is only sent over TLS
 
   bool IsExpired(KroRtcTick now) const { return expiry != 0 && expiry <= now; }
-  // Of all texts and the ports together.
+  // How many bytes all texts and the ports have together.
   size_t Length() const;
-  // What counts against the jar's total: the length, and a NUL for each text.
+  // How much the cookie counts against the total size of the jar: its length, and a byte more for
+  // each text.
   size_t Size() const;
 };
 
@@ -43,7 +43,7 @@ class StoredCookie {
 
   const Cookie& operator*() const { return cookie_; }
   const Cookie* operator->() const { return &cookie_; }
-  // Of the cookie as it came.
+  // Cookie::Size of the original, from which the path's dot segments had not been taken out yet.
   size_t size() const { return size_; }
 
  private:

@@ -4,8 +4,8 @@
 //   16 bytes   the MD5 digest of the body
 //   the body   records: a tag (1 byte), a length (2 bytes), and that many bytes
 //
-// A cookie is a run of records in the order of Tag, without those that it has nothing for. The
-// format has no place for "secure".
+// A cookie is a series of records in the order of Tag; a text that it doesn't have has no record.
+// The format has no place for "secure", so that is lost.
 #include <algorithm>
 #include <array>
 #include <new>
@@ -25,7 +25,7 @@ constexpr size_t kHeaderSize = sizeof(uint32_t) + sizeof(Digest);
 
 enum Tag : uint8_t {
   kExpiry = 1,     // 8 bytes
-  kFirstText = 2,  // up to 8: kTaggedTexts
+  kFirstText = 2,  // the tags 2 to 8 are the texts of kTaggedTexts
   kPortCount = 9,  // 4 bytes
   kEnd = 0xff,
 };
@@ -65,7 +65,7 @@ bool FitsRecords(const Cookie& cookie) {
       kTaggedTexts, [&](auto text) { return (cookie.*text).value_or("").size() <= UINT16_MAX; });
 }
 
-// None where the body ends, or makes no more sense.
+// Reads the next cookie. Returns nothing at the end of the body, and where it is damaged.
 std::optional<Cookie> ReadCookie(base::ByteReader& body) {
   Cookie cookie;
   cookie.path = "";
@@ -78,7 +78,7 @@ std::optional<Cookie> ReadCookie(base::ByteReader& body) {
       if (content.size() != sizeof(uint64_t)) return std::nullopt;
       cookie.expiry = base::ByteReader(content).Little<uint64_t>();
     } else if (tag == kPortCount) {
-      // The ports' own length tells the count, and can't lie.
+      // The count itself is ignored: the length of the ports says the same.
       if (content.size() != sizeof(uint32_t)) return std::nullopt;
     } else if (tag >= kFirstText && tag < kPortCount) {
       cookie.*kTaggedTexts[tag - kFirstText] = base::AsText(content);

@@ -13,10 +13,12 @@
 namespace http {
 namespace {
 
-// What a cookie's domain, path and other texts may add to the limit of its name and value.
+// How much longer a whole cookie may be than the limit for its name and value.
 constexpr size_t kAttributeAllowance = 512;
 constexpr int kDomainsEvictedAtOnce = 10;
 
+// Whether a new cookie replaces an old one of the same domain. It does if name and path are the
+// same, and also if neither has a name or neither has a value.
 bool Replaces(const Cookie& added, const Cookie& old) {
   return (!added.name && !old.name) || (!added.value && !old.value) ||
          (added.name == old.name && added.path == old.path);
@@ -27,9 +29,10 @@ bool GoesTo(const Cookie& cookie, bool tls, std::string_view path) {
          base::StartsWithIgnoringCase(path.empty() ? "/" : path, *cookie.path);
 }
 
-// The cookies of a request in the order of its header: longer paths first, then longer domains.
-// Equals are ordered around the cookie that was found first: before it the older leads, behind it
-// the newer.
+// Puts the cookies of a request in the order of its header. Those with longer paths come first, and
+// of these the ones with longer domains. If both lengths are the same, the order depends on the
+// cookie that was added first: before it such cookies stand in the order in which they were added,
+// and behind it in the opposite order.
 class HeaderOrder {
  public:
   explicit HeaderOrder(std::pmr::memory_resource* memory) : cookies_(memory) {}
@@ -99,7 +102,7 @@ void CookieJar::SetLimit(uint32_t CookieLimits::*limit, uint32_t value) {
 }
 
 void CookieJar::Insert(const Cookie& cookie) {
-  // All memory is taken first: nothing is evicted for a cookie that then can't be stored.
+  // All memory is taken first. So no cookie is deleted for a new one that then can't be stored.
   std::pmr::list<Domain> fresh(memory_);
   fresh.push_back({std::pmr::string(*cookie.domain, memory_), Cookies(memory_)});
   const StoredCookie& added = fresh.front().cookies.emplace_back(cookie, memory_);
@@ -166,7 +169,7 @@ bool CookieJar::CreateHeader(bool tls, std::string_view host, std::string_view p
   if (domains_.empty()) return false;
   HeaderOrder order(memory_);
   auto next = domains_.begin();
-  // By count, since the domains that are used go to the end.
+  // The loop counts the domains, because those that are used move to the end of the list.
   for (size_t left = domains_.size(); left > 0; left--) {
     const auto domain = next++;
     if (!DomainCovers(domain->name, host)) continue;

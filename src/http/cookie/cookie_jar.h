@@ -1,8 +1,7 @@
-// The cookies of a context, by domain, within four limits.
+// The cookie jar: the cookies of a context, by domain, within four limits.
 //
-// Safe on every thread: each call holds the jar's lock from start to end, and what it hands out are
-// copies. Throws std::bad_alloc when memory ends, and is then as it was. Results:
-// http/http_error.h.
+// Any thread may call all functions. If there is no memory, they throw std::bad_alloc and change
+// nothing. Results are in http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -20,43 +19,56 @@ namespace http {
 
 struct CookieLimits {
   uint32_t total_size = 81920;
-  uint32_t cookie_size = 4096;  // of name and value together
+  uint32_t cookie_size = 4096;  // the longest name and value together
   uint32_t number = 3000;
-  uint32_t per_domain = 50;  // 0: responses set no cookies
+  uint32_t per_domain = 50;  // with 0, cookies that servers send are ignored
 
-  // Whether a cookie is small enough, and can stand in a header line.
+  // Whether a cookie is small enough, and has no line end in its name or value.
   bool Admit(const Cookie& cookie) const;
 };
 
 class CookieJar {
  public:
-  // Whatever the limits say, the jar never grows beyond `most_size`: the oldest cookies go first,
-  // of the domains that are unused longest.
+  // `most_size` is how many bytes of cookies the memory has room for. The jar never has more,
+  // whatever the limits say: it then deletes the oldest cookies of the domain that has not been
+  // used for the longest time.
   explicit CookieJar(std::pmr::memory_resource* memory, size_t most_size = SIZE_MAX)
       : memory_(memory), most_size_(most_size), domains_(memory) {}
 
   CookieLimits limits() const;
-  // Empties the jar, so that nothing in it is beyond the new limit.
+
+  // Changes a limit and deletes all cookies, so that none is beyond the new limit.
   void SetLimit(uint32_t CookieLimits::*limit, uint32_t value);
 
-  // Stores a cookie that has a domain and a path, in place of its older self. Room is made by
-  // dropping the domains that are unused longest, and within a domain its cookies without a future
-  // and then its oldest. A cookie that the limits leave no room for is dropped.
+  // Stores a copy of a cookie, which must have a domain and a path. It replaces the cookie of the
+  // same name, path and domain.
+  //
+  // If the jar is full, the ten domains that have not been used for the longest time are deleted
+  // with all their cookies; if that isn't enough, the new cookie is not stored. If the cookie's
+  // domain is full, its cookies without an expiry date and its expired ones are deleted, and then
+  // its oldest.
   void Insert(const Cookie& cookie);
 
-  // The value of "Cookie" for a request, longer paths first. False when no cookie goes there.
+  // Writes the value of the "Cookie" line for a request, cookies with longer paths first. Returns
+  // false if there are no cookies for it.
   bool CreateHeader(bool tls, std::string_view host, std::string_view path, std::pmr::string& out);
 
+  // Deletes all cookies.
   void Flush();
+
   KroHttpCookieStats stats() const;
-  // On standard output, for debugging.
+
+  // Prints the cookies on standard output, without their values. For debugging; nothing in this
+  // process calls it.
   void Dump() const;
 
-  // The cookies that have an expiry still to come, in the format of cookie_export.cc: as many as
-  // `buffer` has room for. Without a buffer only `size` is told.
+  // Writes the cookies whose expiry date is still to come, as many as `buffer` has room for, in the
+  // format of cookie_export.cc. Sets `size` to what that takes. With an empty buffer only `size` is
+  // set.
   int32_t Export(std::span<uint8_t> buffer, size_t& size) const;
-  // In place of all that the jar held. Takes nothing from damaged data, and as much as there is
-  // memory for.
+
+  // Replaces all cookies by those of an export. If the data is damaged, there are none; if the
+  // memory is full, the first ones stay.
   void Import(std::span<const uint8_t> data);
 
  private:
@@ -66,10 +78,15 @@ class CookieJar {
     Cookies cookies;  // the oldest comes first
   };
 
+  // Whether the limits allow one more cookie of that size.
   bool HasRoom(size_t size) const REQUIRES(mutex_);
+  // Deletes the ten domains that have not been used for the longest time.
   void EvictDomains() REQUIRES(mutex_);
+  // Deletes the oldest cookie of the domain that has not been used for the longest time.
   void RemoveOldest() REQUIRES(mutex_);
+  // Deletes what `added` replaces, and other cookies of its domain if that is full.
   void MakeRoomIn(Cookies& cookies, const Cookie& added) REQUIRES(mutex_);
+  // Deletes one cookie and returns the next.
   Cookies::iterator Remove(Cookies& cookies, Cookies::iterator cookie) REQUIRES(mutex_);
   void Clear() REQUIRES(mutex_);
 

@@ -35,7 +35,7 @@ bool HasMinimumDomain(std::string_view domain) {
   if (last_dot == domain.npos) return false;
   const std::string_view before = domain.substr(0, last_dot);
   if (before.find('.') != before.npos) return true;
-  // Of two labels, a short first one is taken for a part of a country's own names.
+  // With only two labels, a short first one belongs to a country's own division, as in "co.uk".
   return before.size() >= 3 || IsGenericTopLevel(domain.substr(last_dot + 1));
 }
 

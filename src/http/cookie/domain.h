@@ -1,19 +1,21 @@
-// The domains that cookies belong to. Case plays no part, and neither does one dot at the end.
+// The domains that cookies belong to. Names are compared without regard to case and to a dot at
+// their end.
 #pragma once
 
 #include <string_view>
 
 namespace http {
 
-// Whether `text` is four decimal numbers with dots.
+// Whether `text` is an address such as "10.0.0.1".
 bool IsIpv4Address(std::string_view text);
 
-// Whether `domain` is narrow enough for a server to name it: "example.com" and "example.co.uk" are,
-// "com" and "co.uk" are not.
+// Whether a server may set cookies for `domain`. It may for "example.com" and "example.co.uk". It
+// may not for "com" and "co.uk", since servers of many owners share those.
 bool HasMinimumDomain(std::string_view domain);
 
-// Whether the cookies of `domain` go to `host`. A domain that begins with a dot takes in all names
-// below it; any other, and any host that is an address, must be the same.
+// Whether the cookies of `domain` are sent to `host`. ".example.com" stands for "example.com" and
+// all names below it. A domain without the dot only stands for itself. The cookies of an address
+// are only sent to that address.
 bool DomainCovers(std::string_view domain, std::string_view host);
 
 }  // namespace http

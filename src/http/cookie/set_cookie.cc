@@ -10,12 +10,11 @@
 namespace http {
 namespace {
 
-// What stands between two ";".
+// One item of the value: what stands between two ";".
 struct Item {
   std::string_view name;
   OptionalText value;  // none without "="
-  // It begins with the word "secure", which white space or nothing follows. All else in such an
-  // item means nothing.
+  // The item begins with the word "secure". Whatever else it has is then ignored.
   bool is_secure_word;
 
   bool Is(std::string_view word) const { return base::EqualIgnoringCase(name, word); }
@@ -37,7 +36,7 @@ Item TakeItem(std::string_view& rest) {
   return item;
 }
 
-// None for what does not begin with a number.
+// Turns the value of "Max-Age" into a time. Returns nothing if it doesn't begin with a number.
 std::optional<KroRtcTick> ExpiryByAge(std::string_view text) {
   int64_t seconds = 0;
   const std::errc error = std::from_chars(text.data(), text.data() + text.size(), seconds).ec;
@@ -58,8 +57,9 @@ std::optional<KroRtcTick> ExpiryByDate(std::string_view text) {
   return expiry;
 }
 
-// Of domains and paths the first counts, of ages and dates the last that can be read. False when a
-// domain is too wide.
+// Reads the attributes that follow the cookie's name and value. If one comes several times, the
+// first domain and the first path count, but the last age and the last date that can be read.
+// Returns false if servers may not set cookies for the domain.
 bool ReadAttributes(std::string_view rest, Cookie& cookie) {
   std::optional<KroRtcTick> by_age;
   std::optional<KroRtcTick> by_date;
@@ -82,7 +82,8 @@ bool ReadAttributes(std::string_view rest, Cookie& cookie) {
   return true;
 }
 
-// Takes the items up to the cookie's own off `rest`. False when there is none.
+// Takes the items up to the cookie's name and value off the front of `rest`. Returns false if there
+// is neither.
 bool TakeNameAndValue(std::string_view& rest, Cookie& cookie) {
   for (bool first = true; !rest.empty(); first = false) {
     const Item item = TakeItem(rest);

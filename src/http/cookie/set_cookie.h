@@ -1,4 +1,4 @@
-// Reads the value of "Set-Cookie", as it came from a server.
+// Reads the "Set-Cookie" line with which a server sets a cookie.
 #pragma once
 
 #include <memory_resource>
@@ -10,9 +10,12 @@
 
 namespace http {
 
-// The cookie that `value` sets in the answer to a request for `path` on `host`. None when it sets
-// none, or one for a domain that is too wide or not the host's. The cookie looks into `value`,
-// `path` and `domain`, which receives its domain. Throws std::bad_alloc.
+// Returns the cookie that a "Set-Cookie" line with that value sets, in the answer to a request for
+// `path` on `host`. Returns nothing if the value has no cookie, or if the host may not set cookies
+// for the domain that it names.
+//
+// The cookie's domain is written to `domain`. Its texts are views into `value`, `path` and
+// `domain`. Throws std::bad_alloc.
 std::optional<Cookie> parseCookie(std::string_view value, std::string_view host,
                                   std::string_view path, std::pmr::string& domain);
 

@@ -1,4 +1,4 @@
-// The lines around the chunks of a chunked body.
+// The lines before and behind the chunks of a chunked body (transport/chunk_decoder.h).
 #pragma once
 
 #include <cstddef>
@@ -8,17 +8,17 @@
 
 namespace http {
 
-// The line before a chunk of `size` bytes that is sent.
+// Returns the line that is sent before a chunk of `size` bytes.
 std::string _kroHttpBuildChunkHeader(uint32_t size);
 
-// Skips one received line, in as many pieces as it arrives. The line ends with the first line feed
-// after a carriage return, so neither character alone ends it.
+// Skips one received line, which may arrive in pieces. The line ends with the first line feed that
+// comes after a carriage return, not necessarily right behind it.
 class LineSkipper {
  public:
-  // Takes the bytes of the line off the front of `received`. True when the line has ended.
+  // Takes the bytes of the line off the front of `received`. Returns whether the line has ended.
   bool Skip(std::string_view& received);
 
-  // Of the line with its end, as far as it was skipped.
+  // How many bytes of the line have been skipped, its end included.
   uint64_t length() const { return length_; }
 
  private:

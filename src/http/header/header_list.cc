@@ -21,7 +21,8 @@ auto HasName(std::string_view name) {
 
 }  // namespace
 
-// Strings name their memory themselves: a copy of one would take it from the process's heap.
+// Makes a line in the list's own memory. A plain copy of a string would take its memory from the
+// process's heap.
 HeaderList::Header HeaderList::MakeHeader(std::string_view name, std::string_view value) const {
   const auto memory = headers_.get_allocator().resource();
   return {std::pmr::string(name.substr(0, kLongestName), memory),

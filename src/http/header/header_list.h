@@ -14,9 +14,9 @@ enum KroHttpAddHeaderMode : uint32_t {
 
 namespace http {
 
-// The newest header comes first. Names are compared without regard to case; they are cut after 4095
-// characters, values after 65535. Results: http/http_error.h; after a failure the list is as it
-// was. It has no lock.
+// The line that was added last comes first. Names are compared without regard to case. They are cut
+// after 4095 characters, and values after 65535. Results are in http/http_error.h; a call that
+// fails changes nothing. The list has no lock.
 class HeaderList {
  public:
   struct Header {
@@ -27,17 +27,21 @@ class HeaderList {
   explicit HeaderList(std::pmr::memory_resource* memory) : headers_(memory) {}
   HeaderList(HeaderList&&) = default;
 
-  // A copy of `other` in place of what the list held, in its own memory.
+  // Replaces all lines by copies of those in `other`. The copies live in this list's memory.
   int32_t CopyFrom(const HeaderList& other);
 
-  // kBadArgument for a text that would end the line: callers pass on what servers have told them.
+  // Adds a line. Gives kBadArgument if the name or the value has a line end or a NUL: a text that a
+  // server has sent could otherwise begin lines of its own.
   int32_t Add(std::string_view name, std::string_view value, KroHttpAddHeaderMode mode);
-  // Adds a line "name: value". Blanks before the name and the value are skipped, those before the
-  // ":" belong to the name. Refuses a line without a name or a value.
+
+  // Adds the line "name: value". Blanks before the name and before the value are skipped; blanks
+  // before the ":" belong to the name. Gives kBadArgument if the name or the value is missing.
   int32_t AddRaw(std::string_view line);
 
-  // All headers of that name, or the newest one. kNotFound when there is none.
+  // Removes all lines of that name. Gives kNotFound if there is none.
   int32_t Remove(std::string_view name);
+
+  // Removes the line of that name that was added last. Gives kNotFound if there is none.
   int32_t RemoveFirst(std::string_view name);
 
   auto begin() const { return headers_.begin(); }

@@ -44,7 +44,9 @@ void WriteTarget(const RequestHead& request, bool with_host, base::ByteWriter& o
   }
 }
 
-// The proxy's credentials are for the proxy alone, and it needs nothing else to open a tunnel.
+// Whether a header line is sent with this request. The credentials for the proxy only go to the
+// proxy. A CONNECT, which asks the proxy to open the way to a TLS server, has nothing but them and
+// the host.
 bool IsSent(const HeaderList::Header& header, const RequestHead& request) {
   const bool credentials = base::EqualIgnoringCase(header.name, "Proxy-Authorization");
   if (request.method == KRO_HTTP_METHOD_CONNECT) {
@@ -123,7 +125,7 @@ int32_t _kroHttpCreateHostHeader(bool tls, std::string_view host, uint16_t port,
 
 int32_t _kroHttpCreateUserAgentStr(std::string_view agent, uint32_t system_version,
                                    std::pmr::string& out) {
-  // Two decimal digits in a byte.
+  // Each byte of the version has two decimal digits: 0x09150000 is 9.15.
   const uint32_t major = (system_version >> 28) * 10 + (system_version >> 24 & 15);
   const uint32_t minor_tens = system_version >> 20 & 15;
   const uint32_t minor_ones = system_version >> 16 & 15;

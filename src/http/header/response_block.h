@@ -1,4 +1,4 @@
-// Gathers the header of a response out of the bytes that a connection delivers.
+// Gathers the header of a response from the bytes that a connection delivers.
 #pragma once
 
 #include <cstdint>
@@ -8,28 +8,32 @@
 
 namespace http {
 
-// The header ends with its first empty line; lines end in CR LF or in a line feed alone. Memory
-// grows with the header, in steps, up to the caller's limit. Results: http/http_error.h.
+// The header ends with its first empty line. A line ends with CR LF or with a line feed alone. The
+// memory grows with the header, 1500 bytes at a time, up to the caller's limit. Results are in
+// http/http_error.h.
 class ResponseBlock {
  public:
   explicit ResponseBlock(std::pmr::memory_resource* memory) : text_(memory) {}
   ResponseBlock(ResponseBlock&&) = default;
 
-  // Takes bytes of the header off the front of `received`: all of them, until it is complete. What
-  // is left then belongs to the body. A header that reaches `size_limit` without an end gives
-  // kResponseHeaderTooLong, or kBadResponse when the limit is under 1500. A negative limit is none.
+  // Takes the header's bytes off the front of `received`. When the header is complete, what is left
+  // there belongs to the body. If the header is still incomplete after `size_limit` bytes, this
+  // gives kResponseHeaderTooLong, or kBadResponse with a limit below 1500. A negative limit is
+  // none.
   int32_t Take(std::string_view& received, int32_t size_limit);
 
-  // For callers that accept HTTP/0.9, before the first bytes are taken. `start` is the first five
-  // bytes of the response, or all that it has. When they are no HTTP header, the response is only a
-  // body: the block is then complete, with a header that says so.
+  // Recognises an HTTP/0.9 response, which has only a body. Called before Take, if the caller
+  // accepts such responses. `start` is the first five bytes of the response, or all if it has
+  // fewer. If they don't begin a header, the block becomes complete, with the header "HTTP/0.9 200
+  // OK".
   int32_t AcceptHttp09(std::string_view start);
 
   bool complete() const { return complete_; }
+
   // The header as it came, without a NUL. Valid until the next call that changes the block.
   std::string_view text() const { return {text_.data(), text_.size()}; }
 
-  // For the next header. Keeps the memory.
+  // Makes the block ready for another header. Its memory stays.
   void Clear();
 
  private:

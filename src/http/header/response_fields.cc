@@ -13,8 +13,8 @@ std::optional<std::string_view> FindField(std::string_view header, std::string_v
   return TakeField(header, name);
 }
 
-// Whether the body comes in chunks, by the codings of all lines. None when it has a coding that
-// nobody here undoes.
+// Whether the body comes in chunks, according to all "Transfer-Encoding" lines. Returns nothing if
+// it has a coding that the library can't undo.
 std::optional<bool> IsChunked(std::string_view header) {
   bool chunked = false;
   while (auto codings = TakeField(header, "Transfer-Encoding")) {
@@ -30,7 +30,7 @@ std::optional<bool> IsChunked(std::string_view header) {
   return chunked;
 }
 
-// None for what is not all digits but white space behind them.
+// Reads a number that only white space may follow. Returns nothing for any other text.
 std::optional<uint64_t> _kroHttpAtoi64(std::string_view text) {
   uint64_t number = 0;
   const char* const end = text.data() + text.size();

@@ -1,4 +1,4 @@
-// What the library itself needs from a response's header.
+// The fields of a response's header that the library itself needs.
 #pragma once
 
 #include <cstdint>
@@ -13,18 +13,19 @@ struct ResponseFields {
   int32_t major_version = 0;
   int32_t minor_version = 0;
   int32_t status = 0;
-  std::optional<uint64_t> content_length;  // none when the body is chunked
+  std::optional<uint64_t> content_length;  // none if the body is chunked
   bool chunked = false;
   bool gzip = false;
-  bool close = false;         // the connection ends with this response
-  std::string_view location;  // in the header; empty when there is none
+  bool close = false;         // the server closes the connection behind this response
+  std::string_view location;  // a view into the header; empty if it has none
 
-  // Another header follows, with the response itself.
+  // Whether this is only an interim response such as "100 Continue". The response itself follows.
   bool interim() const { return status >= 100 && status < 200; }
 };
 
-// Reads the header that answers `request`. kBadStatusLine, or kBadResponse when the content length
-// is no number or the body has an unknown transfer coding.
+// Reads the fields of the header that answers `request`. Gives kBadStatusLine if it has no status
+// line, and kBadResponse if the content length isn't a number or the body has a transfer coding
+// that the library doesn't know.
 int32_t ReadResponseFields(std::string_view header, const RequestHead& request,
                            ResponseFields& fields);
 

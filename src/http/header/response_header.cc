@@ -8,7 +8,7 @@
 
 namespace {
 
-// Takes a number of a version off the front of `text`. False when there is none.
+// Takes a part of the version number off the front of `text`. Returns false if there is none.
 bool TakeNumber(std::string_view& text, int32_t& number) {
   uint16_t value = 0;  // takes no sign
   const auto read = std::from_chars(text.data(), text.data() + text.size(), value);
@@ -32,8 +32,8 @@ std::string_view WithoutReturn(std::string_view text) {
   return text;
 }
 
-// `text` up to the end of the field that it begins in, which goes on in lines that begin with a
-// blank.
+// Returns `text` up to the end of its first field. Lines that begin with a blank still belong to
+// the field.
 std::string_view FieldUpToItsEnd(std::string_view text) {
   for (size_t feed = text.find('\n'); feed != text.npos; feed = text.find('\n', feed + 1)) {
     const std::string_view next = text.substr(feed + 1, 1);

@@ -15,7 +15,7 @@ constexpr int32_t kTemporaryRedirect = 307;
 
 bool IsControl(unsigned char c) { return c < ' ' || c == '\x7f'; }
 
-// A blank would end the target in the request's first line.
+// Writes each blank as "%20", because a blank ends the URL in the first line of a request.
 std::pmr::string WithBlanksEscaped(std::string_view text, std::pmr::memory_resource* memory) {
   std::pmr::string escaped(memory);
   base::WriteAll(escaped, [text](base::ByteWriter& out) {
@@ -29,15 +29,16 @@ void SetPath(std::string_view folder, std::string_view rest, RedirectTarget& tar
   std::pmr::string joined(target.path.get_allocator());
   if (!(folder.empty() ? rest : folder).starts_with('/')) joined = "/";
   joined.append(folder).append(rest);
-  // SweepPath knows dot segments only by the "/" behind them.
+  // SweepPath only recognises a dot segment by the "/" behind it.
   if (joined.ends_with("/.") || joined.ends_with("/..")) joined += '/';
   target.path.resize(joined.size());
   target.path.resize(
       static_cast<size_t>(SweepPath(joined, target.path.data()) - target.path.data()));
 }
 
-// `reference` has no scheme and no host. `uri` tells its query and fragment, but not its path: it
-// takes the first segment for a host.
+// Resolves a reference that has neither scheme nor host. `uri` is what SplitUri has made of it.
+// That has the right query, but the wrong path: SplitUri takes the first part of the path for a
+// host.
 void ResolveRelative(const RequestHead& from, std::string_view reference, const UriParts& uri,
                      RedirectTarget& target) {
   const std::string_view path = PathAlone(reference);
@@ -61,7 +62,8 @@ void ResolveRelative(const RequestHead& from, std::string_view reference, const 
 }
 
 int32_t ResolveAbsolute(const RequestHead& from, const UriParts& uri, RedirectTarget& target) {
-  // What follows a host without a "/" is the rest of a name that the parser can't read.
+  // If no "/" follows the host, its name has a character that SplitUri doesn't know, and only the
+  // part before that was taken for the host.
   if (uri.hostname.empty() || !(uri.path.empty() || uri.path.starts_with('/'))) return kBadUri;
   SetPath("", uri.path, target);
   target.query = uri.query;

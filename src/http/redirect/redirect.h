@@ -1,4 +1,5 @@
-// Which responses are redirects, and where they lead. Results: http/http_error.h.
+// The rules of redirects: which responses are redirects, and where they lead. Results are in
+// http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +13,16 @@ namespace http {
 
 constexpr int32_t kMovedPermanently = 301;
 
-// 300 to 303 and 307. All others, 308 too, are the caller's.
+// Whether the library follows responses with that status: 300 to 303 and 307. The caller gets all
+// others, 308 included.
 bool IsRedirect(int32_t status);
 
-// The method that the redirect itself asks for: GET after a 303, unless it was HEAD.
+// Returns the method that a redirect with that status asks for. After a 303 that is GET, unless the
+// request was a HEAD; otherwise it stays.
 KroHttpMethods MethodAfter(int32_t status, KroHttpMethods method);
 
-// Not when it is empty or has control characters, which would reach the next request's first line.
+// Whether the value of a "Location" line can be followed. It can't if it is empty or has control
+// characters, because a line end in it would begin a new line in the next request.
 bool IsLocation(std::string_view text);
 
 // Where a request goes next.
@@ -33,15 +37,20 @@ struct RedirectTarget {
   std::pmr::string query;
   std::pmr::string fragment;
 
-  bool same_origin = false;      // scheme, host and port stay
-  bool same_connection = false;  // not when the location names "https", whichever the host
+  bool same_origin = false;  // scheme, host and port stay the same
+  // The request can stay on its connection. It gets a new one if the origin changes, and also if
+  // the location names the scheme "https".
+  bool same_connection = false;
 };
 
-// Where `location` leads from the request `from`; relative ones as in RFC 3986, section 5.2.
-// Blanks become "%20". kUnknownScheme, kBadUri. Throws std::bad_alloc.
+// Finds where `location` leads from the request `from`. A relative location is resolved as in RFC
+// 3986, section 5.2. Blanks in it become "%20". Gives kUnknownScheme or kBadUri if it can't be
+// followed. Throws std::bad_alloc.
 int32_t ResolveLocation(const RequestHead& from, std::string_view location, RedirectTarget& target);
 
-// The method with which `from` goes on: a POST leaves TLS only when a 307 insists on it.
+// Returns the method with which the request `from` goes on at its target. `method` is that of
+// MethodAfter. A POST that would go from a server with TLS to one without becomes a GET, so that
+// its body isn't sent in the clear; only after a 307 it stays a POST.
 KroHttpMethods MethodAtTarget(int32_t status, KroHttpMethods method, const RequestHead& from,
                               const RedirectTarget& target);
 

@@ -1,7 +1,7 @@
-// The permanent redirects that a context has seen last: 16 of them, by URL and method.
+// The cache of redirects: the last 16 permanent redirects that a context has used, by URL and
+// method. With them a request goes to the right place at once.
 //
-// Safe on every thread. Targets are handed out as copies, so nobody holds on to an entry. Throws
-// std::bad_alloc when memory ends.
+// Any thread may call all functions. They throw std::bad_alloc if there is no memory.
 #pragma once
 
 #include <array>
@@ -19,16 +19,19 @@ namespace http {
 
 class RedirectCache {
  public:
-  // Narrows a search further. Without one, any entry's will do.
+  // Something else that a redirect can depend on, besides URL and method. Nothing in this process
+  // uses it. A search without a key finds entries with any key.
   using ExtraKey = std::optional<std::array<uint8_t, 16>>;
 
   explicit RedirectCache(std::pmr::memory_resource* memory) : entries_(memory) {}
 
-  // In place of what was known of `source` and `method`, or of the entry that is unused longest.
+  // Remembers that requests with `method` for the URL `source` are to go to `target`. If the cache
+  // is full, the entry that has not been used for the longest time is deleted.
   void Add(std::string_view source, KroHttpMethods method, std::string_view target,
            const ExtraKey& key = {});
 
-  // False, with `target` as it was, when nothing is known.
+  // Copies the URL that requests with `method` for the URL `source` are to go to into `target`.
+  // Returns false and changes nothing if none is known.
   bool Find(std::string_view source, KroHttpMethods method, std::pmr::string& target,
             const ExtraKey& key = {});
 
@@ -43,7 +46,7 @@ class RedirectCache {
     std::pmr::string target;
   };
 
-  // Null when there is none; else the entry is now the first.
+  // Finds an entry and moves it to the front. Returns null if there is none.
   Entry* Use(std::string_view source, KroHttpMethods method, const ExtraKey& key) REQUIRES(mutex_);
 
   mutable base::Mutex mutex_;

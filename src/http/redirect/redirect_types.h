@@ -1,9 +1,11 @@
-// What callers of the HTTP library see of redirects.
+// The type with which callers of the HTTP library watch redirects (kroHttpSetRedirectCallback).
 #pragma once
 
 #include <cstdint>
 
-// Asked before each redirect, with the status 301 for one that is remembered. It may change
-// `*method`, one of KroHttpMethods. After a negative answer the request stays where it is.
+// The function that is asked before a redirect to `location` is followed. `status` is that of the
+// response, or 301 if the redirect is remembered from an earlier request. The function may change
+// `*method`, which is one of KroHttpMethods. If it returns a negative number, the redirect is not
+// followed.
 using KroHttpRedirectCallback = int32_t (*)(int32_t request_id, int32_t status, int32_t* method,
                                             const char* location, void* argument);

@@ -52,7 +52,8 @@ int32_t ChunkDecoder::ReadLines(Transport& transport) {
   return line_bytes_ > kMostLineBytes ? kBadResponse : 0;
 }
 
-// Takes at least one byte, and none of the next line. False if the line is damaged.
+// Takes bytes of one line off the front of `received`, at least one. Returns false if the line is
+// damaged.
 bool ChunkDecoder::TakeLine(std::string_view& received) {
   if (state_ == State::kSize || state_ == State::kLineFeed) {
     const char c = received.front();
@@ -87,7 +88,7 @@ bool ChunkDecoder::TakeSizeCharacter(char c) {
 bool ChunkDecoder::BeginChunk() {
   std::string_view text(size_text_, size_length_);
   size_length_ = 0;
-  // Else this way to write a size would pass for the last chunk.
+  // Without this "0x10" would be read as 0, which is the last chunk.
   if (text.starts_with("0x") || text.starts_with("0X")) text.remove_prefix(2);
   const auto parsed = std::from_chars(text.data(), text.data() + text.size(), left_, 16);
   if (parsed.ec != std::errc() || left_ > INT32_MAX) return false;

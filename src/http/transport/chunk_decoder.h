@@ -3,9 +3,9 @@
 //   SIZE [" " anything] CR LF   data   CR LF      for each chunk; SIZE is hexadecimal
 //   "0" CR LF   any lines   CR LF                 at the end
 //
-// Before the space or the CR stand at most 10 characters, of which those after the digits are
-// ignored. A chunk has less than 2 GiB, and the lines between two have at most 64 KiB.
-// Results: http/http_error.h.
+// SIZE has at most 10 characters; those behind its last hexadecimal digit are ignored. A chunk has
+// less than 2 GiB, and the lines between the data of two chunks have at most 64 KiB. Results are in
+// http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -17,23 +17,26 @@
 
 namespace http {
 
-// One for each body. It takes nothing from the transport beyond the body's end.
+// Reads one body, and takes nothing from the transport beyond its end.
 class ChunkDecoder {
  public:
-  // Returns how many bytes it has written: it stops when `room` is full, the body has ended or the
-  // transport would block or fails. It goes on at the same byte after kWouldBlock. That and every
-  // failure is only returned by a call that has written nothing, and a failure stays.
+  // Writes the next bytes of the body to `room`, and returns their number. It stops when `room` is
+  // full, when the body ends, or when the transport would block or fails. The last two are only
+  // returned if no byte was written; otherwise the next call returns them.
   //
-  // kBadResponse for a damaged body, and when the peer closes before the end. kNotConnected after
-  // the end.
+  // After kWouldBlock the next call goes on at the same byte. Any other failure is returned by all
+  // later calls too: kBadResponse if the body is damaged or the peer closes before its end, or what
+  // the transport has returned. Once the body has ended, a call gives kNotConnected.
   int32_t Read(Transport& transport, std::span<char> room);
 
-  // The same, but it stops as soon as it has written anything.
+  // Does what Read does, but returns as soon as it has written anything.
   int32_t ReadSome(Transport& transport, std::span<char> room);
 
-  // A chunk has been announced and not all of it has been read.
+  // Whether the decoder is inside a chunk: its size is known, and not all of its data has been
+  // read.
   bool in_chunk() const { return state_ == State::kData; }
-  // The last chunk and the lines after it have been read.
+
+  // Whether the last chunk and the lines after it have been read.
   bool ended() const { return state_ == State::kEnded; }
 
  private:
@@ -49,9 +52,9 @@ class ChunkDecoder {
   State state_ = State::kSize;
   char size_text_[10] = {};
   size_t size_length_ = 0;
-  uint32_t left_ = 0;  // of the chunk's data
+  uint32_t left_ = 0;  // how much is still to come of the chunk's data
   LineSkipper line_;
-  size_t line_bytes_ = 0;  // since the last data
+  size_t line_bytes_ = 0;  // how many bytes of lines have come since the last data
   int32_t failure_ = 0;
 };
 

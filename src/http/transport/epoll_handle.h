@@ -1,6 +1,6 @@
-// What a caller waits on for its non-blocking requests: an epoll set, and the ids that the caller
-// has attached, each with an argument of its own. Results: http/http_error.h, and those of the
-// socket layer.
+// An epoll handle: what a caller waits on for its non-blocking requests (client/http_epoll.h). It
+// is an epoll set of the socket layer, and the ids that the caller has attached, each with an
+// argument of its own. Results are in http/http_error.h, and those of the socket layer.
 #pragma once
 
 #include <cstdint>
@@ -17,31 +17,37 @@
 
 namespace http {
 
-// Safe from any thread; its lock comes after all of the HTTP library's and before the socket
-// layer's. It ends with its last holder, so a wait holds it. Whoever else remembers it does so by a
-// std::weak_ptr: its owner may destroy it at any time.
+// Safe from any thread. Its lock is taken after all others of the HTTP library, and before those of
+// the socket layer.
+//
+// The caller may destroy the handle at any time, also while another thread waits on it. So a wait
+// holds a std::shared_ptr to it, and requests remember it by a std::weak_ptr.
 class EpollHandle {
  public:
-  // The lists of ids live in `memory`, which the handle keeps alive.
+  // Makes a handle, whose lists of ids live in `memory`. The handle keeps that alive.
   static int32_t Create(std::shared_ptr<std::pmr::memory_resource> memory,
                         std::shared_ptr<EpollHandle>& handle);
 
-  // Replaces the argument of an id that is attached already.
+  // Attaches an id. If it is attached already, only its argument changes.
   int32_t Attach(int32_t id, void* argument) EXCLUDES(lock_);
-  // Any id is allowed. Whoever deletes an object detaches its id.
+
+  // Detaches an id, and does nothing if it isn't attached. Called when a request is deleted.
   void Detach(int32_t id) EXCLUDES(lock_);
-  // Nothing unless the id is attached.
+
+  // Returns the argument of an id, or nothing if the id isn't attached.
   std::optional<void*> ArgumentOf(int32_t id) const EXCLUDES(lock_);
 
   struct Event {
-    int32_t id;       // of the watch (Transport::Watch), attached or not
-    uint32_t events;  // KroNetEpollEventBit
+    int32_t id;       // as it was given to Transport::Watch, also if it isn't attached here
+    uint32_t events;  // bits of KroNetEpollEventBit
   };
-  // Returns how many events it has written, 0 when the time is over. What stays true is reported
-  // again. `timeout` is in microseconds; a negative one is no limit.
+
+  // Waits for events, and returns how many it has written, or 0 if the time is over. An event comes
+  // again with each wait for as long as its cause lasts. `timeout` is in microseconds; a negative
+  // one is no limit.
   int32_t Wait(std::span<Event> events, int32_t timeout) EXCLUDES(lock_);
 
-  // All waits end with net::kAborted, and all later ones give kAborted.
+  // Ends all running waits with net::kAborted, from any thread. All later waits give kAborted.
   int32_t Abort() EXCLUDES(lock_);
 
  private:
@@ -56,19 +62,22 @@ class EpollHandle {
   const net::Socket set_;
   mutable base::Mutex lock_;
   std::pmr::map<int32_t, void*> arguments_ GUARDED_BY(lock_);
-  std::pmr::set<int32_t> readable_ GUARDED_BY(lock_);  // whatever their sockets say
-  int32_t waits_ GUARDED_BY(lock_) = 0;
+  // The ids that are reported as readable although nothing may be left in their sockets: their
+  // bytes have been received already and wait in a buffer.
+  std::pmr::set<int32_t> readable_ GUARDED_BY(lock_);
+  int32_t waits_ GUARDED_BY(lock_) = 0;  // how many threads wait now
   bool aborted_ GUARDED_BY(lock_) = false;
 };
 
-// One socket's or resolver's place in a handle. Its owner clears it before it closes that.
+// One socket or resolver that a handle watches. The owner clears the watch before closing the
+// socket or resolver.
 class EpollWatch {
  public:
   struct Target {
-    int32_t source = -1;  // the socket or resolver
-    int32_t id = 0;
-    uint32_t events = 0;
-    bool readable = false;  // reported as that, whatever the source says
+    int32_t source = -1;    // the socket or resolver
+    int32_t id = 0;         // what its events are reported under
+    uint32_t events = 0;    // bits of KroNetEpollEventBit
+    bool readable = false;  // it is reported as readable, even if nothing is left in the socket
   };
 
   EpollWatch() = default;
@@ -76,7 +85,9 @@ class EpollWatch {
   EpollWatch(const EpollWatch&) = delete;
   EpollWatch& operator=(const EpollWatch&) = delete;
 
+  // Lets `handle` watch `target`, in place of what was watched before.
   int32_t Set(const std::shared_ptr<EpollHandle>& handle, const Target& target);
+  // Ends the watch, if there is one.
   void Clear();
 
  private:

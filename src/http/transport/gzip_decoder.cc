@@ -16,7 +16,8 @@ namespace {
 constexpr int kWindowBitsOfEitherFormat = 32 + MAX_WBITS;
 constexpr Bytef kFirstOfMember = 0x1f;
 
-// A memory resource wants to be told a block's size again, and zlib doesn't: it stands in front.
+// A memory resource must be told the size of a block that is given back, and zlib doesn't tell it.
+// So each block begins with its size, in this many bytes.
 constexpr size_t kPrefix = alignof(std::max_align_t);
 
 void* alloc4Z(void* memory, uInt count, uInt size) try {
@@ -62,7 +63,7 @@ struct GzipDecoder::Stream {
 
   std::pmr::vector<char> input;
   z_stream zlib = {};
-  // zlib stopped because the room was full, so it may hold output although it has no input left.
+  // zlib has stopped because the room was full. So it may have more output without more input.
   bool cut_off = false;
 };
 
@@ -110,7 +111,7 @@ int32_t GzipDecoder::NextMember() {
   return ResultOfZlib(inflateReset(&stream_->zlib));
 }
 
-// Takes what it has written off the front of `room`.
+// Decodes into `room`, and then lets that begin behind what was written.
 int32_t GzipDecoder::Inflate(std::span<char>& room) {
   z_stream& zlib = stream_->zlib;
   zlib.next_out = reinterpret_cast<Bytef*>(room.data());

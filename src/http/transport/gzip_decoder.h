@@ -1,5 +1,6 @@
-// Decodes a body in the gzip or the zlib format. A gzip body may have several members; what
-// else follows the first is ignored. Results: http/http_error.h.
+// Decodes a body in the gzip or the zlib format. A gzip body may consist of several members, each
+// with its own checksum; anything else behind a member is ignored. Results are in
+// http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -9,33 +10,43 @@
 
 namespace http {
 
-// One for each body. It has memory only from the first Read to the stream's end or a failure.
+// Decodes one body. It takes its memory with the first Read, and gives it back when the body ends
+// or fails.
 class GzipDecoder {
  public:
-  // Writes encoded bytes into the room and returns how many; 0 at the body's end; or a failure.
+  // A function that writes encoded bytes to `room` and returns their number: 0 at the body's end,
+  // or a failure.
   using Source = std::function<int32_t(std::span<char> room)>;
 
-  // All memory comes from `memory`: about 40 KB, and `input_size` for encoded bytes.
+  // All memory comes from `memory`: about 40 KB, and `input_size` bytes for what is yet to be
+  // decoded.
   GzipDecoder(std::pmr::memory_resource* memory, size_t input_size)
       : memory_(memory), input_size_(input_size) {}
   ~GzipDecoder() { Release(); }
   GzipDecoder(const GzipDecoder&) = delete;
   GzipDecoder& operator=(const GzipDecoder&) = delete;
 
-  // Returns how many bytes it has written: it stops when `room` is full, the stream has ended or
-  // the source would block or fails. kWouldBlock and every failure is only returned by a call that
-  // has written nothing, and a failure stays. 0 after the end.
+  // Writes decoded bytes to `room`, and returns their number. It stops when `room` is full, when
+  // the body ends, or when the source would block or fails. The last two are only returned if no
+  // byte was written; otherwise the next call returns them. Once the body has ended, a call returns
+  // 0.
   //
-  // kBadResponse for damaged data, and when the source ends before the stream does.
+  // A failure other than kWouldBlock is returned by all later calls too. It is kBadResponse if the
+  // data is damaged or the source ends too early.
   int32_t Read(std::span<char> room, const Source& source);
 
-  // A member has ended with the right checksum, and it is not yet known whether another follows.
+  // Whether a member has just ended, with the right checksum, and nobody knows yet whether another
+  // one follows.
   bool between_members() const { return between_members_; }
-  // None does. The source may have more.
+
+  // Whether the whole body has been decoded. The source may have more bytes, which don't belong to
+  // it.
   bool ended() const { return ended_; }
-  // The one that stays, or 0.
+
+  // The failure that has ended the decoding, or 0.
   int32_t failure() const { return failure_; }
-  // The next Read may have a result without asking the source.
+
+  // Whether the next Read may return something without asking the source.
   bool HasBufferedBytes() const;
 
  private:

@@ -11,8 +11,8 @@ struct SystemProxy {
   char host[256] = {};  // the host alone, also where the user has entered a URL
 };
 
-// Asks network control. While that has no connection, there is no proxy; its failure is returned
-// only if there is one that it then can't name.
+// Asks network control for the proxy. Without a connection to a network there is none. Fails only
+// if the settings say that there is a proxy, but network control can't name it.
 int32_t _kroHttpGetProxyInfoFromSystem(SystemProxy& proxy);
 
 }  // namespace http

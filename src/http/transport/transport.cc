@@ -22,7 +22,8 @@ int32_t ResultOfLookup(int32_t result) {
   return result;
 }
 
-// The socket layer takes signed numbers, and a negative time would be no limit.
+// Turns a size or a time into the signed number that the socket layer takes. One that is too large
+// must not become negative, which would mean no limit.
 int32_t Limited(size_t number) { return static_cast<int32_t>(std::min<size_t>(number, INT32_MAX)); }
 
 int32_t SetOption(int32_t socket, int32_t option, int32_t value) {
@@ -82,7 +83,7 @@ int32_t Transport::StartLookup(const char* host, int32_t net_pool) {
 }
 
 int32_t Transport::TakeLookupEnd() {
-  // The event is late if the lookup was given up in the meantime.
+  // If the lookup was given up meanwhile, its event has come too late.
   if (resolver_ < 0) return kNotConnected;
   int32_t outcome = 0;
   const int32_t result = kroNetResolverGetError(resolver_, &outcome);
@@ -96,7 +97,8 @@ void Transport::EndLookup() {
   if (resolver < 0) return;
   Unwatch();
   Set(resolver_, -1);
-  // A lookup that runs writes into `peer_`, and another thread's wait may be moving it on just now.
+  // A running lookup writes into `peer_`, so it has to be over when this returns. Another thread
+  // that waits on the epoll handle may be working on it just now; then this tries again.
   while (kroNetResolverDestroy(resolver) == net::kResolverBusy) {
     kroNetResolverAbort(resolver, 0);
     std::this_thread::yield();
@@ -116,7 +118,7 @@ int32_t Transport::Connect() {
   }
   if (aborted_) return kAborted;
 
-  // The connect has no time-out of its own: it borrows that of sending.
+  // The socket layer's time-out for sending also ends a connect. So it is changed for that long.
   int32_t result = SetOption(socket_, platform::kSendTimeout, Limited(options_.connect_timeout));
   if (result < 0) return result;
   result = kroNetConnect(socket_, &peer_, sizeof peer_);
@@ -156,7 +158,7 @@ int32_t Transport::Handshake() {
   TlsError error;
   if (result < 0 && result != kWouldBlock) {
     kroSslGetSslError(tls_, &error.error, &error.detail);
-    net::ForgetAddress(peer_.address);  // someone else may be there
+    net::ForgetAddress(peer_.address);  // the host may have moved, and another server may be there
   }
   SetTlsError(error);
   return std::min(result, 0);
@@ -215,7 +217,8 @@ int32_t Transport::ReceiveOnce(std::span<char> room) {
   return result;
 }
 
-// Both layers say "would block" also when a time-out is over.
+// Returns `result` as callers want it. The socket layer and the SSL library say "would block" also
+// if a call has waited until its time-out was over.
 int32_t Transport::ResultOfStep(int32_t result) const {
   if (result != net::kWouldBlock && result != ssl::kWouldBlock) return result;
   return options_.non_blocking ? kWouldBlock : kTimedOut;
@@ -255,7 +258,7 @@ void Transport::Close() {
 void Transport::Abort() {
   base::Lock hold(lock_);
   aborted_ = true;
-  // Both also end a call that is only about to begin.
+  // A lookup or a socket's call that is only about to begin ends too.
   if (resolver_ >= 0) kroNetResolverAbort(resolver_, KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION);
   if (socket_ >= 0) platform::AbortSocketForGood(socket_);
 }
@@ -277,7 +280,8 @@ int32_t Transport::Watch(const std::shared_ptr<EpollHandle>& handle, int32_t id,
   }
   const int32_t result = watch_.Set(handle, target);
   if (result < 0 || resolver_ < 0 || !aborted_) return result;
-  // A lookup that was aborted before the watch began has no event left.
+  // The lookup was aborted, perhaps before the watch began. Then it reports nothing any more, and
+  // the handle does so in its place.
   target.readable = true;
   return watch_.Set(handle, target);
 }

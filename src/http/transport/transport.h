@@ -1,15 +1,20 @@
-// One connection's way to its peer: lookup, socket, TLS, and the buffer that received bytes wait
-// in. It knows nothing of HTTP. Results: http/http_error.h, and those of the socket layer and the
-// SSL library.
+// A transport: one connection's way to its peer, with the lookup of its address, the socket, TLS,
+// and a buffer for received bytes. It knows nothing of HTTP. The peer is a server or a proxy.
+// Results are in http/http_error.h, and those of the socket layer and the SSL library.
 //
-//   Configure, Resolve, Connect, [a tunnel's Send and Peek], [PrepareTls, Handshake],
-//   any number of Configure, Send, Peek and Receive, Close, and from the start again
+// Its owner calls, in this order:
 //
-// A step that would have to wait gives kWouldBlock in non-blocking mode, and is called again with
-// the same arguments; otherwise it waits, and gives kTimedOut when its time is over. After any
-// other failure the owner closes.
+//   Configure, Resolve, Connect
+//   Send and Peek               only to ask a proxy to open the way to a TLS server
+//   PrepareTls, Handshake       only with TLS
+//   Configure, Send, Peek and Receive, as often as needed
+//   Close                       and then it can begin again
 //
-// One thread at a time owns it. Abort and status() are for any thread at any time.
+// In non-blocking mode a step that would have to wait gives kWouldBlock, and is called again with
+// the same arguments. Otherwise it waits, and gives kTimedOut if that takes too long. After any
+// other failure the owner calls Close.
+//
+// One thread at a time owns the transport. Abort and status() are for any thread at any time.
 #pragma once
 
 #include <atomic>
@@ -36,21 +41,22 @@ struct TransportOptions {
   uint32_t connect_timeout = 30'000'000;
   uint32_t send_timeout = 120'000'000;
   uint32_t receive_timeout = 120'000'000;
-  int32_t priority = -1;  // negative: the socket keeps what it has
-  int32_t policy = -1;    // likewise
+  int32_t priority = -1;  // a negative one leaves the socket as it is
+  int32_t policy = -1;    // a negative one leaves the socket as it is
 
   bool operator==(const TransportOptions&) const = default;
 };
 
 struct TlsOptions {
-  int32_t context = 0;  // of the SSL library
+  int32_t context = 0;  // the SSL library's
   const char* server_name = nullptr;
-  uint32_t option_bits = 0;  // all others are cleared
+  uint32_t option_bits = 0;  // exactly these of KroSslOption are set
   KroSslVerifyCallback verify = nullptr;
   void* verify_argument = nullptr;
   int32_t version = 0;
 };
 
+// Why a handshake has failed, in the words of kroSslGetSslError.
 struct TlsError {
   int32_t error = 0;
   uint32_t detail = 0;
@@ -58,86 +64,109 @@ struct TlsError {
 
 class Transport {
  public:
-  // The buffer comes from `memory`, and is at least 1 byte. Throws std::bad_alloc; nothing else
-  // here does.
+  // Takes the buffer from `memory`; it has at least 1 byte. Throws std::bad_alloc, which no other
+  // function here does.
   Transport(std::pmr::memory_resource* memory, size_t buffer_size);
   ~Transport();
   Transport(const Transport&) = delete;
   Transport& operator=(const Transport&) = delete;
 
-  // For all later steps, on this socket and the next. Costs nothing if nothing changes.
+  // Sets the options for all later steps, on this socket and on later ones. If they are the same as
+  // before, this makes no system call.
   int32_t Configure(const TransportOptions& options);
   const TransportOptions& options() const { return options_; }
 
-  // Finds the peer's address. The resolver, if `host` needs one, lives in the socket layer's pool
-  // `net_pool`. In non-blocking mode the lookup goes on inside the waits of the handle that watches
-  // it, and the result stays kWouldBlock until TakeLookupEnd.
+  // Finds the peer's address. If `host` is a name, the lookup takes its memory from `net_pool`, a
+  // pool of the socket layer.
+  //
+  // In non-blocking mode the lookup only makes progress while somebody waits on the epoll handle
+  // that watches it (Watch). Resolve gives kWouldBlock until TakeLookupEnd has been called.
   int32_t Resolve(const char* host, uint16_t port, int32_t net_pool) EXCLUDES(lock_);
-  // For who has got KRO_NET_EPOLLDESCID from the wait. Returns how the lookup has ended.
+
+  // Takes the result of a non-blocking lookup, and returns it. Called when a wait has reported
+  // KRO_NET_EPOLLDESCID.
   int32_t TakeLookupEnd();
 
   // Opens a socket and connects it to the resolved address.
   int32_t Connect() EXCLUDES(lock_);
 
-  // From here to Close all bytes go through TLS. kBadResponse if plain ones wait unread: they would
-  // pass for the server's.
+  // Turns TLS on: from here to Close all bytes go through it. Gives kBadResponse if the peer has
+  // already sent bytes that nobody has read. They came without protection, and must not be taken
+  // for the server's.
   int32_t PrepareTls(const TlsOptions& options) EXCLUDES(lock_);
+
+  // Makes the TLS handshake. Returns 0 when it is complete.
   int32_t Handshake() EXCLUDES(lock_);
 
-  // Sends once and returns how many bytes went. With `no_delay` they don't wait for more.
+  // Sends as much of `data` as the socket takes at once, and returns the number of bytes. With
+  // `no_delay` they leave immediately; otherwise they may wait to share a packet with more.
   int32_t Send(std::string_view data, bool no_delay);
 
-  // Receiving. kNotConnected without a socket. A failure is given again by every later call, so a
-  // caller that has gathered bytes may deliver those first.
+  // Waits until `at_least` bytes are in the buffer or the peer has closed. Lets `bytes` refer to
+  // all bytes in the buffer, and returns their number. They stay there until Consume, and `bytes`
+  // is valid until the next call other than Consume. Gives kBufferTooSmall if the buffer can't hold
+  // `at_least` bytes, and kNotConnected without a socket.
   //
-  // Shows all buffered bytes, and returns their number, once there are `at_least` or the peer has
-  // closed. They stay valid until the next call other than Consume. kBufferTooSmall if the buffer
-  // can't hold so many.
+  // A failure of the socket is returned by all later calls of Peek and Receive too. So a caller
+  // that has gathered bytes may deliver those first.
   int32_t Peek(std::string_view& bytes, size_t at_least = 1);
+
+  // Removes `count` bytes from the front of the buffer.
   void Consume(size_t count);
-  // Takes what is there, at least a byte, but doesn't wait to fill `room`. 0: the peer has closed,
-  // or `room` is empty.
+
+  // Receives at least one byte, and as many as are there and `room` can take. Returns their number;
+  // 0 means that the peer has closed, or that `room` is empty. Fails as Peek does.
   int32_t Receive(std::span<char> room);
-  // A receive has met the end.
+
+  // Whether a Peek or Receive has found that the peer has closed.
   bool peer_has_closed() const { return receive_end_ == 0; }
-  // Bytes have left the socket and wait here or inside TLS.
+
+  // Whether received bytes wait in the buffer or inside the SSL library. The socket does not report
+  // those any more.
   bool HasBufferedBytes() const;
 
-  // Whether another exchange can begin: it is connected, not aborted, and the peer has neither
-  // closed nor sent anything that is unread.
+  // Whether the socket can serve another request: it is connected and not aborted, and the peer has
+  // neither closed it nor sent anything that nobody has read.
   bool IsAlive() const;
 
-  // Ends the lookup, TLS and the socket, as far as they exist. Keeps the options, an abort and the
-  // last TLS error.
+  // Ends the lookup, TLS and the socket, as far as they exist. The options, an abort and the last
+  // TLS error stay.
   void Close() EXCLUDES(lock_);
 
-  // A step that waits ends with net::kAborted, and a handle that watches reports
-  // KRO_NET_EPOLLABORT. Every later step gives kAborted, also after Close, until ForgetAbort: so
-  // no abort is lost between two steps.
+  // Ends a step that waits with net::kAborted, from any thread; an epoll handle that watches
+  // reports KRO_NET_EPOLLABORT. All later steps give kAborted, also after Close, until ForgetAbort.
+  // So an abort is not lost if it comes between two steps.
   void Abort() EXCLUDES(lock_);
-  // For the next user. Closes if there was an abort.
+
+  // Makes the transport usable again after an abort, and closes its socket if there was one. Called
+  // before the next request uses it.
   void ForgetAbort() EXCLUDES(lock_);
 
-  // From now on the waits of `handle` report under `id` when the running lookup has ended or, if
-  // there is none, when the socket has `events` (KRO_NET_EPOLLIN or KRO_NET_EPOLLOUT). Bytes
-  // buffered here count as readable, and so do those that the caller has (`caller_has_bytes`).
+  // Lets `handle` watch the transport. Waits on the handle then report `id` when the running
+  // lookup has ended, or, if none runs, when the socket has `events` (KRO_NET_EPOLLIN or
+  // KRO_NET_EPOLLOUT). Bytes in the buffer also count as readable, and with `caller_has_bytes` so
+  // do those that the caller has buffered itself.
   //
-  // Replaces the watch before, and is meant to be called after each step: it makes no system call
-  // if nothing changes. A watch ends by itself with its lookup, its socket or its handle.
+  // Called after each step; if nothing has changed, this makes no system call. The watch before is
+  // replaced. A watch ends by itself when its lookup, its socket or its handle ends.
   int32_t Watch(const std::shared_ptr<EpollHandle>& handle, int32_t id, uint32_t events,
                 bool caller_has_bytes = false);
+
+  // Ends the watch, if there is one.
   void Unwatch();
 
   struct Status {
     int32_t socket = -1;
     int32_t resolver = -1;
-    int32_t tls = 0;     // the SSL library's connection
-    TlsError tls_error;  // of the last handshake step
+    int32_t tls = 0;     // the SSL library's connection, or 0
+    TlsError tls_error;  // of the last Handshake
     bool aborted = false;
-    bool established = false;  // by TCP's state: the peer hasn't closed
+    bool established = false;  // TCP is connected, and the peer hasn't closed
   };
   Status status() const EXCLUDES(lock_);
-  // For a failure on the way to the handshake, such as a refused tunnel.
+
+  // Sets the error that status() gives. For a failure that comes before the handshake, such as a
+  // proxy that doesn't let the connection through.
   void SetTlsError(TlsError error) EXCLUDES(lock_);
 
  private:
@@ -149,12 +178,13 @@ class Transport {
   int32_t ResultOfStep(int32_t result) const;
   void Set(int32_t& id, int32_t value) EXCLUDES(lock_);
 
-  // Only the owner changes the three ids, under the lock, and before it closes them. So the owner
-  // reads them freely, and who holds the lock never meets an id that has been given out again.
+  // Protects the ids of socket, resolver and TLS connection. Only the owner changes those, under
+  // the lock, so it may read them without. It forgets an id before it closes what the id names; so
+  // another thread that holds the lock never finds the id of something that isn't this transport's.
   mutable base::Mutex lock_;
-  int32_t socket_ = -1;
-  int32_t resolver_ = -1;
-  int32_t tls_ = 0;
+  int32_t socket_ = -1;    // changed by Set
+  int32_t resolver_ = -1;  // changed by Set
+  int32_t tls_ = 0;        // changed by Set
   TlsError tls_error_ GUARDED_BY(lock_);
   std::atomic<bool> aborted_ = false;  // set under the lock
 
@@ -165,9 +195,9 @@ class Transport {
   EpollWatch watch_;
 
   std::pmr::vector<char> buffer_;
-  std::string_view unread_;             // in the buffer
-  bool wants_more_ = false;             // a Peek has found them too few
-  std::optional<int32_t> receive_end_;  // 0: the peer has closed; else the failure
+  std::string_view unread_;             // the bytes in the buffer that nobody has consumed
+  bool wants_more_ = false;             // the last Peek has found too few of them
+  std::optional<int32_t> receive_end_;  // why nothing more can come: 0 if the peer has closed
 };
 
 }  // namespace http

@@ -4,7 +4,7 @@
 
 namespace {
 
-// `convert` writes what becomes of `in`; it gives false when that is malformed.
+// Writes what `convert(ByteWriter&, text)` makes of `in`. That returns false if `in` is malformed.
 int32_t Convert(char* out, size_t* required, size_t size, const char* in, auto convert) {
   if (in == nullptr || (out == nullptr && required == nullptr)) return http::kBadArgument;
   base::ByteWriter measure;

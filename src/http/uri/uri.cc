@@ -37,7 +37,7 @@ class TextPool {
  public:
   TextPool(void* memory, size_t size) : next_(static_cast<char*>(memory)), left_(size) {}
 
-  // Null when the rest is too small.
+  // Copies a text to the memory. Returns the copy, or null if there is not enough room left.
   char* Store(std::string_view text) {
     if (text.size() >= left_) return nullptr;
     char* const stored = next_;

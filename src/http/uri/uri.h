@@ -1,9 +1,10 @@
-// URLs for everybody: escaping, cutting them into their parts, putting parts together. The
-// functions keep no state, allocate nothing and may run on any thread.
+// URLs: escaping them, cutting them into their parts, and putting parts together. The functions
+// keep no state and allocate nothing. Any thread may call them, also without an HTTP context.
 //
-// Sizes are in bytes and count the terminating NUL. What writes into a caller's memory can be asked
-// for the size first, with null in place of the memory; `required` may be null when there is
-// memory. Results: http/http_error.h; kNoMemory is memory that is too small.
+// Sizes are in bytes and count the NUL at the end of a text. To learn how much memory a result
+// needs, the caller gives null instead of the memory and reads `required`. With memory, `required`
+// may be null. Results are in http/http_error.h; kNoMemory means that the caller's memory is too
+// small.
 #pragma once
 
 #include <cstddef>
@@ -11,7 +12,7 @@
 
 // A URL cut into its parts. The texts lie in the memory that the caller gave with the record.
 struct KroHttpUriElement {
-  int32_t opaque;  // 1: no "//" after the scheme
+  int32_t opaque;  // 1 if no "//" comes after the scheme
   const char* scheme;
   const char* username;
   const char* password;
@@ -23,7 +24,7 @@ struct KroHttpUriElement {
   uint8_t reserved[10];
 };
 
-// What kroHttpUriBuild writes.
+// Bits that tell kroHttpUriBuild which parts to write.
 enum KroHttpUriPart : uint32_t {
   KRO_HTTP_URI_SCHEME = 0x01,
   KRO_HTTP_URI_HOSTNAME = 0x02,
@@ -36,40 +37,45 @@ enum KroHttpUriPart : uint32_t {
   KRO_HTTP_URI_ALL = 0xff,
 };
 
-// Escapes every byte but letters, digits and "-._~".
+// Writes `in` with every byte as "%XX" except letters, digits and "-._~".
 int32_t kroHttpUriEscape(char* out, size_t* required, size_t size, const char* in);
 
-// Refuses a "%" without two hexadecimal digits. "+" stays, and "%00" gives a NUL. `out` may be
+// Writes `in` with every "%XX" turned back into its byte; "%00" gives a NUL. A "+" stays as it is.
+// Gives kBadUri for a "%" without two hexadecimal digits behind it. `out` may be the same memory as
 // `in`.
 int32_t kroHttpUriUnescape(char* out, size_t* required, size_t size, const char* in);
 
-// Cuts `in` into its parts, with the texts in `pool`. Stores only with both `element` and `pool`;
-// parts that `in` does not have are then empty texts.
+// Cuts `in` into its parts. Their texts are written to `pool`, and `element` points to them. If one
+// of the two is null, only the size is told. A part that `in` doesn't have is an empty text, and a
+// port that it doesn't have is the usual one of the scheme, or 0. Dot segments are taken out of the
+// path.
 //
-// The scheme ends at the first ":", so "host:80" is the scheme "host"; a reference without "//" has
-// a host as well ("a/b" is the path "/b" on the host "a"). Without a port, `port` is that of the
-// scheme, or 0. The path comes without its dot segments. IPv6 addresses are not taken as hosts.
+// The scheme ends at the first ":", so "host:80" has the scheme "host". Without "//" the text still
+// begins with a host: "a/b" is the path "/b" on the host "a". IPv6 addresses are not understood.
 int32_t kroHttpUriParse(KroHttpUriElement* element, const char* in, void* pool, size_t* required,
                         size_t pool_size);
 
-// Writes those of the parts that `parts` names and `element` has: null texts are absent ones, and a
-// port that the scheme has anyway is left out. "//" comes before them unless the element is opaque.
-// Longest texts: scheme 32 characters, host 255, user name and password 256, others 16383; the rest
-// is cut off.
+// Writes a URL that consists of the parts of `element` that `parts` selects (KroHttpUriPart). A
+// null text is a part that the element doesn't have. The port is left out if it is the usual one of
+// the scheme. "//" is written behind the scheme unless the element is opaque.
+//
+// Longer texts are cut: the scheme after 32 characters, the host after 255, user name and password
+// after 256, and the others after 16383.
 int32_t kroHttpUriBuild(char* out, size_t* required, size_t size, const KroHttpUriElement* element,
                         uint32_t parts);
 
-// Writes the path `in` without its "./" and "../" segments. `size` counts `in` with its NUL; `out`
-// has that much room and lies elsewhere. A path that does not begin with "/" stays as it is, and so
-// does a last segment "." or "..".
+// Writes the path `in` without its "./" and "../" segments. `size` is that of `in` with its NUL;
+// `out` has as much room, and is not the same memory. A path that doesn't begin with "/" stays as
+// it is, and so does a "." or ".." at the end.
 int32_t kroHttpUriSweepPath(char* out, const char* in, size_t size);
 
-// The URL that `relative` means when it is found in `base`, with its dot segments. `option` is 0.
-// The size asked for is more than the result needs.
+// Writes the URL that the link `relative` leads to from the page `base`. Dot segments of the link
+// stay in it. `option` must be 0. `required` receives more than the result needs.
 int32_t kroHttpUriMerge(char* out, const char* base, const char* relative, size_t* required,
                         size_t size, uint32_t option);
 
-// Copies scheme, host, port, path, user name and password; the copy is not opaque and has no query
-// and no fragment. Stores only with both `element` and `pool`, which are all zeros after a failure.
+// Copies an element's scheme, user name, password, host, port and path, but not its query and
+// fragment; the copy is not opaque. The texts are written to `pool`. If `element` or `pool` is
+// null, only the size is told. After a failure both are filled with zeros.
 int32_t kroHttpUriCopy(KroHttpUriElement* element, const KroHttpUriElement* source, void* pool,
                        size_t pool_size, size_t* required);

@@ -57,7 +57,8 @@ void TakeUserinfo(std::string_view& rest, UriParts& uri) {
   if (!userinfo.empty()) uri.password = userinfo.substr(1);
 }
 
-// False for what is no port.
+// Reads the port, if there is one. Returns false if it isn't a number up to 65535, or if anything
+// but a path follows it.
 bool TakePort(std::string_view& rest, UriParts& uri) {
   if (!rest.starts_with(':')) return true;
   rest.remove_prefix(1);

@@ -1,5 +1,5 @@
-// URLs inside the HTTP library: the parts are views into the URL's text, so nothing is copied.
-// uri.h says what the parts are and how they are written.
+// URLs as the HTTP library itself uses them. The parts are views into the URL's text, so nothing is
+// copied. uri.h says what the parts are and how they are written.
 #pragma once
 
 #include <cstddef>
@@ -22,27 +22,32 @@ struct UriParts {
   uint16_t port = 0;
 };
 
-// 0, or kBadUri when the port is none. The path still has its dot segments.
+// Cuts a URL into its parts, by the rules of kroHttpUriParse, but leaves the dot segments in the
+// path. Gives kBadUri if there is a port that isn't a number up to 65535, or if anything but a path
+// follows the port.
 int32_t SplitUri(std::string_view text, UriParts& uri);
 
-// Writes the parts that the bits of KroHttpUriPart select, without a NUL.
+// Writes the parts that `parts` selects (KroHttpUriPart), by the rules of kroHttpUriBuild, without
+// a NUL.
 void WriteUri(const UriParts& uri, uint32_t parts, base::ByteWriter& out);
 
-// Writes `path` without its dot segments, no more characters than it has, and returns their end.
+// Writes `path` without its dot segments, and returns the end of what it has written. `out` has
+// room for as many characters as `path` has, in other memory.
 char* SweepPath(std::string_view path, char* out);
 
-// `target` without its query and fragment. The path that a request was made with may have them.
+// Returns `target` without its query and fragment. A caller may have given those together with the
+// path of a request.
 inline std::string_view PathAlone(std::string_view target) {
   return target.substr(0, target.find_first_of("?#"));
 }
 
-// The host alone of a text that may be a URL; the text as it is when it is none.
+// Returns the host of a URL. A text that isn't a URL is returned as it is.
 std::string_view _kroHttpConvertUriToHostname(std::string_view text);
 
-// 0 for "http", 1 for "https", in any case; else kUnknownScheme.
+// Returns 0 for "http", 1 for "https", whatever the case, and kUnknownScheme for anything else.
 int32_t _kroHttpParseScheme(std::string_view scheme);
 
-// 0 for a scheme that has none here.
+// Returns 80 for "http", 443 for "https", and 0 for a scheme that the library doesn't know.
 uint16_t DefaultPort(std::string_view scheme);
 
 }  // namespace http

@@ -1,12 +1,13 @@
-// What a public call begins with, once it has checked its own arguments: an object that lives as
-// long as the call does.
+// The beginning of every public call. Once a call has checked its own arguments, it makes one of
+// the objects below:
 //
 //   RequestCall call(id);
 //   if (!call) return call.error();
 //
-// The object checks that enough stack is left and finds what the id names, which then stays to the
-// end of the call, whoever deletes it meanwhile. A call that may need memory is a
-// function-try-block that turns std::bad_alloc into kNoMemory.
+// The object checks that the thread has enough stack left, and finds the request, connection,
+// template or context that the id names. That stays until the call returns, even if another thread
+// deletes it meanwhile. A call that may need memory is a function-try-block, which turns
+// std::bad_alloc into kNoMemory.
 #pragma once
 
 #include <cstdint>
@@ -28,9 +29,11 @@ inline bool HasStackForCall() {
   return platform::StackLeft() >= kLeastStack;
 }
 
-// Part of a call that has looked at the stack already, or doesn't have to.
+// Whether a call refuses to run on a nearly full stack. kUnchecked is for the few that always run,
+// and for parts of a call that has checked it already.
 enum class Stack { kToBeChecked, kUnchecked };
 
+// A call on a context.
 class [[nodiscard]] ContextCall {
  public:
   explicit ContextCall(int32_t number, Stack stack = Stack::kToBeChecked) {
@@ -43,7 +46,7 @@ class [[nodiscard]] ContextCall {
     }
   }
 
-  // Whether there is a context; else `error` is the result of the call.
+  // Whether the number names a context. If it doesn't, the call returns error().
   explicit operator bool() const { return context_ != nullptr; }
   int32_t error() const { return error_; }
   Context& operator*() const { return *context_; }
@@ -54,7 +57,7 @@ class [[nodiscard]] ContextCall {
   int32_t error_ = 0;
 };
 
-// A call on an object of one of the context's lists, without a lock.
+// A call on a template or a connection, and the base of RequestCall. Takes no lock.
 template <typename Object>
 class [[nodiscard]] ObjectCall {
  public:
@@ -68,8 +71,8 @@ class [[nodiscard]] ObjectCall {
   ObjectCall(const ObjectCall&) = delete;
   ObjectCall& operator=(const ObjectCall&) = delete;
 
-  // Servers can fill the pool through the caches, whose limits know nothing of its size. So a call
-  // that has found the pool full leaves them empty, for the calls after it.
+  // Servers can fill the context's memory with cookies, credentials and redirects. So if this call
+  // has found the memory full, all of those are forgotten, and the calls after it have room.
   ~ObjectCall() {
     if (object_ == nullptr || context_->pool->refusals() == refusals_before_) return;
     context_->cookies.Flush();
@@ -91,7 +94,7 @@ class [[nodiscard]] ObjectCall {
   uint32_t refusals_before_ = 0;
 };
 
-// Holds the request's lock.
+// A call on a request. Holds the request's lock until the call returns.
 class [[nodiscard]] RequestCall : public ObjectCall<Request> {
  public:
   explicit RequestCall(int32_t id, Stack stack = Stack::kToBeChecked)
@@ -103,7 +106,7 @@ class [[nodiscard]] RequestCall : public ObjectCall<Request> {
   std::optional<base::Lock<base::RecursiveMutex>> hold_;
 };
 
-// What `use(object)` returns, or 0 if it returns nothing.
+// Runs `use(object)` and returns its result, or 0 if it has none.
 template <typename Object>
 int32_t ResultOf(auto& use, Object& object) {
   if constexpr (std::is_void_v<decltype(use(object))>) {
@@ -114,11 +117,12 @@ int32_t ResultOf(auto& use, Object& object) {
   }
 }
 
-// Whether a call on a connection first waits for the end of its running exchange.
+// Whether a call on a connection waits until no request uses that connection.
 enum class When { kAtOnce, kIdle };
 
-// A whole call that looks at or changes the settings of an object of any kind, under their lock.
-// `use(KroHttpSettings&)` returns a result code, or nothing for 0.
+// A whole call that reads or changes the settings of a template, a connection or a request. Runs
+// `use(KroHttpSettings&)` under the lock of the settings, and returns its result, or 0 if it has
+// none. Gives kBusy if the connection stays in use for longer than its connect time-out.
 int32_t WithSettings(int32_t id, When when, auto use, Stack stack = Stack::kToBeChecked) try {
   const auto use_all = [&](KroHttpSettings& settings) { return ResultOf(use, settings); };
   switch (frame::KindOf(id)) {

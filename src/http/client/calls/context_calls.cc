@@ -1,4 +1,4 @@
-// The beginning and the end of contexts.
+// The public calls that make and end contexts.
 
 #include <utility>
 
@@ -10,14 +10,15 @@
 namespace http {
 
 frame::ContextTable<Context>& Contexts() {
-  // Never destroyed: a context that is left at the end would close its sockets too late.
+  // Never destroyed. A context that is left when the process ends would otherwise close its sockets
+  // after the socket layer's own data is gone.
   static base::NoDestructor<frame::ContextTable<Context>> table;
   return *table;
 }
 
 namespace {
 
-// Null when it can't be made.
+// Returns null if there is no memory for a pool of that size.
 std::shared_ptr<qam::memory::HeapAllocator> MakePool(uint32_t size) {
   if (size > INT32_MAX) return nullptr;
   qam::memory::HeapAllocator::Option option = {};
@@ -50,10 +51,10 @@ int32_t kroHttpInit(int32_t net_pool, int32_t ssl_context, uint32_t pool_size) t
 int32_t kroHttpTerm(int32_t context) {
   const ContextCall call(context);
   if (!call) return call.error();
-  // First, while the number can't be anybody else's.
+  // Comes first, because another context may get the number as soon as this one is removed.
   EpollHandles().RemoveAll(context);
   if (Contexts().Remove(context) == nullptr) return kNotInitialized;
-  // The rest goes with the context, when the last call in it has returned.
+  // Everything else ends with the context, as soon as the last call on it has returned.
   for (const auto& [id, request] : call->requests.RemoveAll()) request->Abort(false);
   return 0;
 }

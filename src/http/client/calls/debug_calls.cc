@@ -1,4 +1,4 @@
-// Looks at the library for whoever debugs a service.
+// The public calls that help to debug a service.
 
 #include "http/client/calls/calls.h"
 #include "http/client/http.h"

@@ -1,4 +1,4 @@
-// Epoll handles, and the wait for non-blocking requests.
+// The public calls of http_epoll.h: epoll handles, and the wait for non-blocking requests.
 
 #include <algorithm>
 #include <array>
@@ -21,7 +21,7 @@ int32_t FindHandle(KroHttpEpollHandle name, std::shared_ptr<EpollHandle>& handle
   return handle != nullptr ? 0 : kBadArgument;
 }
 
-// `handle` may be null.
+// Attaches a request to `handle` instead of its old handle. With null it is only detached.
 int32_t MoveToHandle(Request& request, const std::shared_ptr<EpollHandle>& handle,
                      void* argument) try {
   if (handle != nullptr) {
@@ -53,7 +53,8 @@ uint32_t StatusOf(const Request& request) {
   }
 }
 
-// Returns the bits for the caller; none for an event that has come too late.
+// Turns the events of a request's socket or lookup into bits of KroHttpNBEventBit. Returns 0 if
+// they have come too late to matter.
 uint32_t TakeEvents(Request& request, uint32_t events) {
   if (!request.has_lease() || request.in_send) return 0;
   if ((events & KRO_NET_EPOLLABORT) != 0) {
@@ -72,7 +73,9 @@ uint32_t TakeEvents(Request& request, uint32_t events) {
   return events & (KRO_HTTP_NB_EVENT_IN | KRO_HTTP_NB_EVENT_OUT);
 }
 
-// False if the event is none of the caller's business.
+// Writes the record of an event for the caller. Returns false if there is nothing to tell: the
+// event has come too late, or it is that of an idle connection, whose socket is closed here if the
+// server has closed it.
 bool Report(const EpollHandle& handle, const EpollHandle::Event& event, KroHttpNBEvent& record) {
   const std::optional<void*> argument = handle.ArgumentOf(event.id);
   if (!argument) {

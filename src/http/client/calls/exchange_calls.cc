@@ -1,4 +1,4 @@
-// What a request sends, and what comes back.
+// The public calls that send a request and read its response.
 
 #include "http/client/calls/calls.h"
 #include "http/client/engine/engine.h"
@@ -47,7 +47,7 @@ int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size) try
   const RequestCall call(request);
   if (!call) return call.error();
   if (data != nullptr) return _kroHttpSendRequest(*call, {static_cast<const char*>(data), size});
-  // An empty piece would end a chunked body, which a caller that names a size can't mean.
+  // An empty piece would end a body in chunks. A caller that gives a size can't mean that.
   return size != 0 && call->Head().chunked ? kBadArgument : _kroHttpSendRequest(*call, {});
 } catch (const std::bad_alloc&) {
   return kNoMemory;

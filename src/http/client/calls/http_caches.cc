@@ -9,7 +9,7 @@ using namespace http;
 
 namespace {
 
-// `use(Context&)` returns a result code, or nothing for 0.
+// Runs `use(Context&)` and returns its result, or 0 if it has none.
 int32_t WithContext(int32_t number, auto use) try {
   const ContextCall call(number);
   return call ? ResultOf(use, *call) : call.error();
@@ -17,7 +17,8 @@ int32_t WithContext(int32_t number, auto use) try {
   return kNoMemory;
 }
 
-// `use(Context&, const UriParts&)`; the path has no dot segments.
+// Cuts a URL into its parts, takes the dot segments out of its path, and returns the result of
+// `use(Context&, const UriParts&)`.
 int32_t WithUrl(int32_t number, const char* url, auto use) {
   return WithContext(number, [&](Context& context) {
     UriParts uri;
@@ -55,7 +56,7 @@ int32_t kroHttpGetCookie(int32_t number, const char* url, char* buffer, uint32_t
     std::pmr::string cookies(context.memory);
     const bool tls = base::EqualIgnoringCase(uri.scheme, "https");
     if (!context.cookies.CreateHeader(tls, uri.hostname, uri.path, cookies)) return kNotFound;
-    // Callers are told the room for a "; " behind the last cookie too.
+    // The size that callers are told also has room for a "; " behind the last cookie.
     const size_t needed = cookies.size() + sizeof "; ";
     if (required != nullptr) *required = static_cast<uint32_t>(needed);
     if (buffer == nullptr) return 0;

@@ -1,4 +1,4 @@
-// The TLS side of HTTPS connections.
+// The public calls of https.h: the TLS side of HTTPS connections.
 
 #include "http/client/calls/calls.h"
 #include "http/client/http.h"
@@ -14,7 +14,7 @@ int32_t ChangeOptions(int32_t id, uint32_t allowed, uint32_t to_set, uint32_t to
   });
 }
 
-// Of a connection, or of the one that serves a request.
+// Reads the status of a connection, or of the connection that serves a request now.
 int32_t ReadStatus(int32_t id, Transport::Status& status) {
   if (frame::KindOf(id) == kRequest) {
     const RequestCall call(id);

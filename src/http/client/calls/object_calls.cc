@@ -1,4 +1,4 @@
-// The making and deleting of templates, connections and requests.
+// The public calls that make, abort and delete templates, connections and requests.
 
 #include <algorithm>
 #include <atomic>
@@ -15,7 +15,8 @@ namespace {
 
 constinit std::atomic<bool> g_accept_gzip = false;
 
-// These texts go into the request's first lines, where they could begin lines of their own.
+// Whether one of the texts has a line end. They go into the first lines of a request, where a line
+// end would begin a header line that the caller hasn't asked for.
 bool _kroHttpHasCRLF(std::initializer_list<std::string_view> texts) {
   return std::ranges::any_of(
       texts, [](std::string_view text) { return text.find_first_of("\r\n") != text.npos; });
@@ -26,7 +27,7 @@ int32_t SplitUrl(const char* url, UriParts& parts) {
 }
 
 std::pmr::string UserAgent(std::string_view agent, std::pmr::memory_resource* memory) {
-  // Without the settings there is no version, and it shows as 0.00.
+  // If the version can't be read, the text says 0.00.
   KroKernelSwVersion system = {};
   system.size = sizeof system;
   kroKernelGetSystemSwVersion(&system);
@@ -35,7 +36,7 @@ std::pmr::string UserAgent(std::string_view agent, std::pmr::memory_resource* me
   return value;
 }
 
-// `describe(UriParts&)` names the server, or fails.
+// Makes a connection. `describe(UriParts&)` tells its server, or returns a failure.
 int32_t createConnection(int32_t template_id, int32_t keep_alive, auto describe) try {
   const ObjectCall call(&Context::templates, template_id);
   if (!call) return call.error();
@@ -84,7 +85,8 @@ int32_t TakeAsPath(const char* path, UriParts& parts) {
   return 0;
 }
 
-// A request that has inherited an epoll handle is attached to it, once it has an id.
+// Gives a new request its id, and returns that. If the request has inherited an epoll handle from
+// its connection, it is attached to that.
 int32_t Publish(const std::shared_ptr<Request>& request) {
   base::Lock hold(request->lock);
   const int32_t id = request->context.requests.Insert(request);
@@ -95,7 +97,8 @@ int32_t Publish(const std::shared_ptr<Request>& request) {
   return result;
 }
 
-// `read_target` is SplitUrl or TakeAsPath.
+// Makes a request for `target`. `read_target` is SplitUrl if that is a URL, and TakeAsPath if it is
+// a path.
 int32_t createRequest(int32_t connection_id, Method method, auto read_target, const char* target,
                       uint64_t content_length) try {
   const ObjectCall call(&Context::connections, connection_id);
@@ -120,7 +123,8 @@ int32_t createRequest(int32_t connection_id, Method method, auto read_target, co
   return kNoMemory;
 }
 
-// `last_word(Object&)` runs when the id is gone already; the object ends with its last holder.
+// Deletes an id, and then runs `last_word(Object&)` for the object that it has named. The object
+// itself is destroyed when the last call on it has returned.
 template <typename Object>
 int32_t Delete(frame::ObjectList<Object> Context::*list, int32_t id, auto last_word) {
   const ContextCall call(frame::ContextOf(id));
@@ -132,7 +136,7 @@ int32_t Delete(frame::ObjectList<Object> Context::*list, int32_t id, auto last_w
 }
 
 int32_t _kroHttpAbortRequest(int32_t id, bool force) {
-  // Without the request's lock, which the call that is to end holds.
+  // This doesn't take the request's lock, because the call that is to be aborted holds it.
   const ObjectCall call(&Context::requests, id);
   if (!call) return call.error();
   call->Abort(force);

@@ -1,4 +1,4 @@
-// Settings by id.
+// The public calls that read and change settings.
 
 #include <string_view>
 #include <type_traits>
@@ -39,7 +39,8 @@ int32_t Get(int32_t id, Value Options::*setting, Out* out) {
                       [&](const KroHttpSettings& settings) { *out = settings.*setting; });
 }
 
-// For a setting that the object of that id doesn't have.
+// Refuses a setting that the object with that id doesn't have: gives kBadArgument, or what is wrong
+// with the id.
 int32_t Refuse(int32_t id) {
   return WithSettings(id, When::kAtOnce, [](KroHttpSettings&) { return kBadArgument; });
 }
@@ -154,12 +155,13 @@ int32_t kroHttpGetAcceptEncodingGZIPEnabled(int32_t id, int32_t* enabled) {
   return Get(id, &Options::accept_gzip, enabled);
 }
 
-// The two sizes can be set with any stack.
+// Runs even on a nearly full stack.
 int32_t kroHttpSetRecvBlockSize(int32_t id, int32_t size) {
   if (size < 1) return kBadArgument;
   return Set(id, &Options::receive_block_size, size, Stack::kUnchecked);
 }
 
+// Runs even on a nearly full stack.
 int32_t kroHttpSetResponseHeaderMaxSize(int32_t id, int32_t size) {
   return Set(id, &Options::header_size_limit, size, Stack::kUnchecked);
 }

@@ -12,12 +12,12 @@
 namespace http {
 namespace {
 
-// Every answer counts, to a stale challenge too, and nothing begins the count anew.
+// A request answers at most six challenges, stale ones included.
 constexpr int32_t kMostRetries = 6;
 
 enum Party { kServer, kProxy };
 
-// A request's dealings with its server, or with its proxy.
+// The credentials of a request for one party: its server or its proxy.
 class Side {
  public:
   Side(Request& request, Party party)
@@ -27,21 +27,25 @@ class Side {
         cache_(request.context.credentials),
         value_(request.context.memory) {}
 
+  // Adds the credentials that the party has accepted before, if there are any.
   int32_t AddKnownCredentials() {
-    // An entry for a wider folder must not take the place of what was just asked for.
+    // The request already answers the last challenge. Older credentials, perhaps for a wider
+    // folder, must not replace that answer.
     if (login_.answering) return 0;
     const AuthCache::Hold entry = cache_.GetPreemptive(Place(), proxy_);
     const int32_t result = entry ? AddHeader(entry.CreateValue(Head(), value_)) : 0;
     return result < 0 ? result : 0;
   }
 
-  // The response is no challenge of this side.
+  // Called for each response that isn't a challenge of this party: it has accepted the credentials,
+  // if it was sent any.
   void Passed() {
     login_.entry.Qualify();
     login_.answering = false;
   }
 
-  // 1 when the header lines answer `challenge`, 0 when nothing does.
+  // Answers a challenge of this party. Returns 1 if the request's header lines now have credentials
+  // for it, and 0 if there are none.
   int32_t Answer(const Challenge& challenge) {
     if (challenge.stale) {
       login_.entry.Qualify();
@@ -58,7 +62,7 @@ class Side {
   }
 
  private:
-  // By what is asked for now, wherever the request began.
+  // The place that the credentials are for. After a redirect that is the new place.
   AuthPlace Place() const {
     if (proxy_) return {"http", request_.proxy.host, request_.proxy.port, {}};
     const Connection& server = request_.connection();
@@ -117,7 +121,9 @@ class Side {
     return result;
   }
 
-  // 1 when the value was made and added. That there is none is no failure of the request.
+  // Adds the header line with `value_`, whose making has had the result `result_of_value`. Returns
+  // 1 if the line was added, and 0 if there is no value for it, which doesn't make the request
+  // fail.
   int32_t AddHeader(int32_t result_of_value) {
     if (result_of_value < 0) return result_of_value == kNoMemory ? kNoMemory : 0;
     const int32_t result = request_.settings.headers.Add(
@@ -143,7 +149,8 @@ int32_t _kroHttpSetAuthInfo(Request& request) {
 }
 
 void ForgetProxyCredentials(Request& request) {
-  // Else the line, if there is one, is the caller's: a redirect leaves none of ours.
+  // If no challenge was answered, the line can only be the caller's own. The lines that the library
+  // adds unasked are gone by now: they are removed before a redirect is followed.
   if (request.auth_retries == 0) return;
   request.settings.headers.Remove("Proxy-Authorization");
   request.proxy_login = {};
@@ -151,7 +158,8 @@ void ForgetProxyCredentials(Request& request) {
 
 int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
   const int32_t status = request.response.status;
-  // A server that sends a 407 itself is not to have the proxy's password.
+  // A server could send a 407 too, to get the proxy's password. So it only counts if it comes from
+  // the proxy.
   const bool of_proxy =
       status == kProxyUnauthorized &&
       (request.state == RequestState::kAwaitingTunnel || IsForProxy(request.Head()));

@@ -1,5 +1,6 @@
-// Joins credentials to a request. The engine calls these under the request's lock, and fails the
-// request on a negative result or std::bad_alloc.
+// Adds user names and passwords to a request, and answers the challenges (401 and 407) of its
+// server and its proxy. The engine calls these functions under the request's lock. If one returns a
+// negative result or throws std::bad_alloc, the request fails.
 #pragma once
 
 #include <cstdint>
@@ -8,17 +9,24 @@
 
 namespace http {
 
-// Before the header of each attempt is built, when its connection and `request.proxy` are settled:
-// add the credentials that have worked before. The first only if a proxy is in use.
+// Adds the credentials that the proxy has accepted before, so that it need not ask for them. Called
+// before each attempt that goes through a proxy.
 int32_t _kroHttpSetProxyAuthInfo(Request& request);
+
+// Adds the credentials that the server has accepted before, so that it need not ask for them.
+// Called before each attempt.
 int32_t _kroHttpSetAuthInfo(Request& request);
 
-// When an attempt has another proxy than the one before it, or none.
+// Removes the credentials for the proxy. Called when an attempt goes through another proxy than the
+// one before it, or through none.
 void ForgetProxyCredentials(Request& request);
 
-// Once for each final response, and for a 407 that answers CONNECT (the state is then
-// kAwaitingTunnel). 1: the request's header lines now answer the challenge, and the engine drops
-// the response and sends again. 0: the response stands, as it must unless Request::CanRepeatAs.
+// Looks at a response and answers its challenge, if it is one. Called once for each response other
+// than an interim one, and when a proxy refuses to open the way to a TLS server (the state is then
+// kAwaitingTunnel).
+//
+// Returns 1 if the request now has credentials and is to be sent again. Returns 0 if the caller
+// gets this response. That is always so if the request can't be repeated (CanRepeatAs).
 int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request);
 
 }  // namespace http

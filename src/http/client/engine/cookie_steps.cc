@@ -34,7 +34,7 @@ void _kroHttpAddCookieHeader(Request& request) try {
         request.settings.headers.Add("Cookie", cookies, KRO_HTTP_HEADER_OVERWRITE) == 0;
   }
 } catch (const std::bad_alloc&) {
-  // The request goes without them.
+  // The request goes without cookies.
 }
 
 void StoreCookies(Request& request) try {
@@ -50,7 +50,7 @@ void StoreCookies(Request& request) try {
     if (cookie && limits.Admit(*cookie) && MayStore(request, *value)) jar.Insert(*cookie);
   }
 } catch (const std::bad_alloc&) {
-  // The response counts without the rest of them.
+  // The rest of the response's cookies are lost, but the response itself is good.
 }
 
 void RemoveCookieHeader(Request& request) {

@@ -1,5 +1,6 @@
-// Joins the context's cookies to a request. The engine calls these under the request's lock. None
-// of them fails: a cookie that there is no memory for is left out.
+// Adds the context's cookies to a request, and stores those that its server sends. The engine calls
+// these functions under the request's lock. They never fail: a cookie that there is no memory for
+// is left out.
 #pragma once
 
 #include <cstdint>
@@ -8,13 +9,15 @@
 
 namespace http {
 
-// Before the header of each attempt is built, after the credentials were added.
+// Adds the "Cookie" line to the request's header lines. Called before each attempt.
 void _kroHttpAddCookieHeader(Request& request);
 
-// After each header from the server, interim ones too; not for a proxy's answer to CONNECT.
+// Stores the cookies of a response's header. Called for each header that the server sends, interim
+// ones included, but not for a proxy's answer to CONNECT.
 void StoreCookies(Request& request);
 
-// Before the request is repeated with credentials or for a redirect. Leaves a line of the caller.
+// Removes the line that _kroHttpAddCookieHeader has added; a "Cookie" line of the caller's own
+// stays. Called before the request is repeated with credentials or for a redirect.
 void RemoveCookieHeader(Request& request);
 
 }  // namespace http

@@ -40,9 +40,10 @@ int32_t Step(Request& request) {
   return kInternalError;
 }
 
-// Whether a step's failure may mean no more than that the server had given up the kept socket.
+// Whether a step may have failed only because the server had closed an old socket before the
+// request came. The request is then sent again on a new socket.
 bool BlamesOldSocket(const Request& request, int32_t failure) {
-  // After a time-out the server may be alive, and at work on what it has got.
+  // After a time-out the server may still be working on the request, and must not get it twice.
   if (!request.socket_in_doubt || failure == kTimedOut) return false;
   return failure != kWouldBlock && failure != kAborted && failure != net::kAborted &&
          failure != kNoMemory && failure != kBadArgument && failure != kBadMethod;
@@ -61,7 +62,8 @@ int32_t Run(Request& request) {
   return std::min(result, 0);
 }
 
-// The end of every send and read.
+// Ends every send and read: fails the request if `result` is a failure, and otherwise tells the
+// request's epoll handle what it waits for next.
 int32_t Conclude(Request& request, int32_t result) {
   if (result < 0 && result != kWouldBlock) {
     return Fail(request, request.IsLate() ? kTimedOut : result);
@@ -81,12 +83,12 @@ int32_t ReadBody(Request& request, std::span<char> room) {
     return size;
   }
   if (body.failure() == 0 || request.settings.transport.non_blocking) return size;
-  // A blocking read that stays short passes for the body's end. So the bytes before a failure are
-  // only given if the server did end there.
+  // The caller takes a short read for the end of the body. So the bytes that came before a failure
+  // are only returned if the server has closed the connection there.
   return request.transport().peer_has_closed() ? size : body.failure();
 }
 
-// Of the whole exchange, which begins with the first send.
+// Starts the time that the whole exchange may take, if this is its first send.
 void StartTime(Request& request) {
   const std::chrono::microseconds timeout(request.settings.exchange_timeout);
   if (timeout.count() == 0 || request.deadline != platform::WaitLimit::kNone) return;
@@ -128,7 +130,7 @@ int32_t _kroHttpRequestHasResponseHeader(const Request& request) {
 }
 
 int32_t Fail(Request& request, int32_t error) {
-  // An abort shows as whatever the layers below make of it.
+  // After an abort the layers below may have returned any failure.
   const bool aborted = error == net::kAborted || (request.aborted && request.state < kEnded);
   const bool at_proxy =
       request.proxy.enabled && request.state >= kResolving && request.state <= kAwaitingTunnel;
@@ -145,7 +147,8 @@ int32_t UpdateWatch(Request& request) {
   const auto handle = non_blocking ? request.settings.epoll.lock() : nullptr;
   if (handle == nullptr) {
     request.transport().Unwatch();
-    // A socket can be polled, but a lookup only moves on inside a wait.
+    // Without a handle the caller can still try again until the socket is ready. That doesn't help
+    // a lookup, which only makes progress while somebody waits on the handle.
     return request.state == kResolving ? kBadArgument : 0;
   }
   const uint32_t events = WantsToWrite(request.state) ? KRO_NET_EPOLLOUT : KRO_NET_EPOLLIN;

@@ -1,4 +1,4 @@
-// From a request that is ready to a socket that reaches its server.
+// The steps that open the way: from a request that is ready to a socket that reaches its server.
 
 #include <algorithm>
 
@@ -43,7 +43,8 @@ int32_t AddHeaderLines(Request& request) {
   return 0;
 }
 
-// A socket to another peer won't do, nor one whose server was checked less than the request wants.
+// Whether the connection's old socket can serve the request. It can't if it leads through another
+// proxy, if less was checked of its server than the request wants, or if the server has closed it.
 bool CanUseKeptSocket(const Request& request) {
   const Connection& connection = request.connection();
   const uint32_t unchecked = request.settings.tls_options & ~connection.socket_tls_options;
@@ -78,7 +79,8 @@ int32_t AnswerRefusal(Request& request) {
       _kroHttpNeedRetryTransWithAuthInfo(request) != 1) {
     return kTunnelRefused;
   }
-  // A kept socket is taken for one that has its tunnel.
+  // Closes the socket. A later attempt would otherwise take it for one on which the proxy has
+  // opened the way to the server.
   request.GiveLeaseBack(false);
   return Repeat(request);
 }

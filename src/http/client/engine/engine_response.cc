@@ -1,4 +1,5 @@
-// The response's header, and what follows from it: the body for the caller, or another attempt.
+// The steps that receive a response's header and decide what follows from it: the caller reads the
+// body, or the request is sent again.
 
 #include "http/client/engine/auth_steps.h"
 #include "http/client/engine/cookie_steps.h"
@@ -13,10 +14,11 @@ namespace {
 
 using enum RequestState;
 
-// No time-out ends a server that keeps talking.
+// A server that sends interim responses for ever would never run into a time-out.
 constexpr int32_t kMostInterimResponses = 100;
 
-// Shows the next bytes of a header, which there must be.
+// Waits for the next bytes of a header, and lets `bytes` refer to them. Gives kBadResponse if the
+// server has closed the connection instead.
 int32_t PeekHeader(Request& request, std::string_view& bytes, size_t at_least) {
   const int32_t size = request.transport().Peek(bytes, at_least);
   if (size > 0) request.socket_in_doubt = false;
@@ -41,7 +43,8 @@ int32_t ReceiveHeaderBytes(Request& request) {
   return 0;
 }
 
-// Each piece costs a call to the socket, so they are larger where the pool has room to spare.
+// Returns how many bytes of a gzip body are received at once. Each piece costs a call to the
+// socket, so the pieces are larger if the context has much memory left.
 size_t GzipInputSize(const Request& request) {
   const bool roomy = request.response.gzip && request.context.pool->GetFreeSize() >= (128 << 10);
   return std::max<size_t>(request.settings.receive_block_size, roomy ? 32 << 10 : 0);
@@ -74,13 +77,13 @@ int32_t AwaitResponse(Request& request) {
   if (const int32_t result = ReceiveHeader(request, request.Head()); result < 0) return result;
   StoreCookies(request);
   if (request.response.interim()) return kGoOn;
-  // Before a redirect can change the method.
+  // This comes before a redirect can change the method, because the response to a HEAD has no body.
   request.body.emplace(request.response, request.method, request.context.memory,
                        GzipInputSize(request));
   return GoTo(request, kEvaluating);
 }
 
-// Never waits, so that nothing is decided and no callback asked twice.
+// This step never waits: it would then run again, and ask the caller's functions a second time.
 int32_t Evaluate(Request& request) {
   if (const int32_t retry = _kroHttpNeedRetryTransWithAuthInfo(request); retry != 0) {
     return retry < 0 ? retry : GoTo(request, kSkippingChallenge);
@@ -94,8 +97,8 @@ int32_t Evaluate(Request& request) {
 }
 
 int32_t SkipAndRepeat(Request& request) {
-  // Nobody wants this body: it is only read to keep the socket. So if it is damaged or comes too
-  // slowly, that only costs the socket.
+  // Nobody wants this body. It is only read so that the socket can serve the next request. If it is
+  // damaged or comes too slowly, the socket is closed instead, and the request goes on.
   if (WantsToKeepSocket(request)) {
     const std::chrono::microseconds patience(request.settings.transport.receive_timeout);
     const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + patience);

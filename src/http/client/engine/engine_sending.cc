@@ -1,5 +1,5 @@
-// The request's header and body on their way out. Whatever the server needs before it can answer
-// goes without delay; all else may wait to share a packet.
+// The steps that send the request's header and body. The last bytes that the server needs before it
+// can go on are sent at once; all others may wait a moment to share a packet.
 
 #include <algorithm>
 

@@ -10,7 +10,8 @@ namespace {
 
 constexpr int32_t kMostRedirects = 6;
 
-// 1 when the caller lets the request go to `location`, perhaps with another method; else 0.
+// Asks the caller's function, if there is one, whether the request may go to `location`. Returns 1
+// if it may, perhaps with another `method`, and 0 if not.
 int32_t AskCaller(const Request& request, int32_t status, const std::pmr::string& location,
                   KroHttpMethods& method) {
   const auto [ask, argument] = request.settings.on_redirect;
@@ -25,7 +26,8 @@ int32_t AskCaller(const Request& request, int32_t status, const std::pmr::string
   return 1;
 }
 
-// `redirect` comes with the method that the caller has agreed to.
+// Finds where `location` leads. `redirect.method` is the method that the caller has agreed to, and
+// becomes the one that the new server gets.
 int32_t Resolve(const Request& request, int32_t status, std::string_view location,
                 Request::Redirect& redirect) {
   const RequestHead from = request.Head();
@@ -38,7 +40,7 @@ int32_t Resolve(const Request& request, int32_t status, std::string_view locatio
 void prepareRedirect(Request& request, const Request::Redirect& redirect) {
   const RedirectTarget& target = redirect.target;
   if (!target.same_origin) {
-    // Whoever added these meant them for the old server.
+    // Credentials and cookies for the old server are not for the new one, whoever has added them.
     for (const char* secret : {"Authorization", "Proxy-Authorization", "Cookie"}) {
       request.settings.headers.Remove(secret);
     }
@@ -82,7 +84,7 @@ int32_t _kroHttpNeedRetryTransWithRedirectConn(Request& request) {
   const std::pmr::string location(base::TrimWhiteSpace(request.response.location),
                                   request.context.memory);
   if (!IsLocation(location)) return kBadResponse;
-  // The request keeps its method for now: that says whether this response has a body to skip.
+  // The request keeps its own method for now, because the caller may still get this response.
   Request::Redirect redirect{RedirectTarget(request.context.memory),
                              MethodAfter(status, request.method)};
   const int32_t allowed = AskCaller(request, status, location, redirect.method);

@@ -1,5 +1,6 @@
-// Moves a request to where its server says. The engine calls these under the request's lock, and
-// fails the request on a negative result or std::bad_alloc.
+// Follows redirects: moves a request to where its server says. The engine calls these functions
+// under the request's lock. If one returns a negative result or throws std::bad_alloc, the request
+// fails.
 #pragma once
 
 #include <cstdint>
@@ -8,15 +9,20 @@
 
 namespace http {
 
-// First of all in each attempt, before the request has a lease: follows remembered redirects.
+// Follows the permanent redirects that the context remembers for the request's URL. Called at the
+// beginning of each attempt, before the request has a connection's lease.
 int32_t _kroHttpReferRedirectCache(Request& request);
 
-// Once for each final response that is no answered challenge. 1: it is to be followed. 0: the
-// response stands, as it must unless Request::CanRepeatAs.
+// Decides whether a response is followed to another place. Called once for each response other than
+// an interim one, unless it was a challenge that is answered.
+//
+// Returns 1 if it is followed. Returns 0 if the caller gets this response. That is always so if the
+// request can't be repeated (CanRepeatAs).
 int32_t _kroHttpNeedRetryTransWithRedirectConn(Request& request);
 
-// After that 1, when the body is skipped and the lease given back: moves the request. The
-// response's header and fields are still there; the engine drops them and sends again.
+// Moves the request to the place that _kroHttpNeedRetryTransWithRedirectConn has found, and returns
+// 1. Called when the body of the old response has been dropped and the connection's lease given
+// back.
 int32_t _kroHttpPrepareRedirect(Request& request);
 
 }  // namespace http

@@ -33,7 +33,8 @@ int32_t Connection::Lease(const Lessee& lessee, platform::Deadline deadline) {
   if (!in_time) return kBusy;
   if (lessee) return kAborted;
   holder_ = &lessee;
-  // Under the lock, so that what is forgotten can't be an abort of the new holder.
+  // Forgets an abort that was meant for the last holder. One that is meant for the new holder can't
+  // have come yet, because Abort takes the lock too.
   transport.ForgetAbort();
   transport.Unwatch();
   return 0;

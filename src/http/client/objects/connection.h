@@ -1,4 +1,5 @@
-// One server, the way to it, and the lease that lets one request at a time use that.
+// A connection: one server, the socket to it, and the lease that lets one request at a time use
+// that socket.
 #pragma once
 
 #include <atomic>
@@ -22,53 +23,70 @@ struct Server {
   uint16_t port = 0;
 };
 
-// Who holds a lease or waits for it, known by its address: the flag that says it was aborted.
+// A request as its connection knows it: the flag that says that the request was aborted. The flag's
+// address tells one request from another.
 using Lessee = std::atomic<bool>;
 
 class Connection {
  public:
-  // With a copy of `inherited`, in which "Host" names `server`. Throws std::bad_alloc.
+  // Begins with a copy of the settings `inherited`, and with a "Host" line for `server`. Throws
+  // std::bad_alloc.
   Connection(std::pmr::memory_resource* memory, const Server& server,
              const KroHttpSettings& inherited);
 
-  // Puts the server's "Host" line first, in place of any other. Throws std::bad_alloc.
+  // Puts a "Host" line with this server's name into `headers`, in place of any other. Throws
+  // std::bad_alloc.
   void NameHostIn(HeaderList& headers) const;
 
-  // kBusy when somebody else still has the lease at the deadline; kAborted.
+  // Takes the lease for a request, and waits for it until the deadline. Returns 0, kBusy if another
+  // request still has it then, or kAborted if the request is aborted.
   int32_t Lease(const Lessee& lessee, platform::Deadline deadline) EXCLUDES(lock_);
-  // `watcher`, if there is one, reports under `id` when the idle socket has something to say.
+
+  // Gives the lease back. `watcher` may be null; otherwise its waits report the connection's `id`
+  // when the server closes the idle socket, and CloseIfIdleAndDead is then to be called.
   void Release(const std::shared_ptr<EpollHandle>& watcher) EXCLUDES(lock_);
-  // Whether the lease is free now, or within the connect time-out. It is not taken.
+
+  // Whether no request has the lease now.
   bool IsIdle() const EXCLUDES(lock_);
+
+  // Waits until no request has the lease, at most for the connect time-out. Returns false if one
+  // still has it then.
   bool AwaitIdle() EXCLUDES(lock_);
 
-  // For whoever gets that report.
+  // Closes the socket if the server has closed it and no request has the lease.
   void CloseIfIdleAndDead() EXCLUDES(lock_);
-  // When `id` names it no more, so that a report would reach nobody.
+
+  // Ends the reports to the watcher of Release. Called when the connection's id is deleted, since
+  // nobody could find the connection by it any more.
   void EndReports() EXCLUDES(lock_);
 
-  // From any thread, after the lessee's flag was set: ends its wait for the lease, or its use of
-  // the transport. With `force` the transport is aborted whoever has it.
+  // Ends a request's wait for the lease, or what it is doing with the socket. Called from any
+  // thread after the request's flag was set. With `force` the socket is aborted even if another
+  // request or none has the lease.
   void Abort(const Lessee& lessee, bool force) EXCLUDES(lock_);
 
-  int32_t id = 0;  // stays 0 in one that a request has made for itself
+  int32_t id = 0;  // stays 0 in a connection that a request has made to follow a redirect
   const bool tls;
   const std::pmr::string host;
   const uint16_t port;
   SharedSettings settings;
 
-  // The rest is for the holder of the lease.
+  // The socket. Used by the request that has the lease; while none has it, by whoever holds
+  // `lock_`.
   Transport transport;
-  // What the socket was opened with. It serves no request that would open it otherwise.
+  // The proxy that the socket goes through. The socket serves no request that would use another
+  // one. Used only by the request that has the lease.
   Proxy socket_proxy;
+  // What was checked of the server when the socket was opened: bits of KroSslOption. The socket
+  // serves no request that wants more checked. Used only by the request that has the lease.
   uint32_t socket_tls_options = 0;
 
  private:
-  // Before the transport's. While there is no holder, whoever has this lock may use the transport.
+  // Taken before the transport's own lock.
   mutable base::Mutex lock_;
   platform::Condition changed_;
-  const Lessee* holder_ GUARDED_BY(lock_) = nullptr;
-  bool reports_ GUARDED_BY(lock_) = true;
+  const Lessee* holder_ GUARDED_BY(lock_) = nullptr;  // the request that has the lease
+  bool reports_ GUARDED_BY(lock_) = true;             // EndReports has not been called
 };
 
 }  // namespace http

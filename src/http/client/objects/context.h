@@ -1,4 +1,5 @@
-// One service's share of the library: its memory, its caches and its objects.
+// A context: one service's share of the library, with its memory, its caches and its templates,
+// connections and requests.
 #pragma once
 
 #include <algorithm>
@@ -20,11 +21,11 @@ struct Template;
 class Connection;
 class Request;
 
-// The kinds of ids.
+// What an id names.
 enum Kind : int32_t { kTemplate = 1, kConnection = 2, kRequest = 3 };
 
-// Every member is safe from any thread. They end in reverse order: requests before the caches whose
-// entries they hold, and the pool last.
+// Every member may be used from any thread. The order of the members matters, because they are
+// destroyed in reverse: requests before the caches whose entries they hold, and the memory last.
 struct Context {
   Context(int32_t number, int32_t net_pool_id, int32_t ssl_context_id,
           std::shared_ptr<qam::memory::HeapAllocator> heap)
@@ -35,15 +36,17 @@ struct Context {
         connections(kConnection, number, memory),
         requests(kRequest, number, memory) {}
 
-  // An object in the pool. Throws std::bad_alloc, as all does that uses `memory`.
+  // Makes an object in the context's memory. Throws std::bad_alloc if that is full.
   template <typename Object, typename... Arguments>
   std::shared_ptr<Object> Make(Arguments&&... arguments) {
     return std::allocate_shared<Object>(std::pmr::polymorphic_allocator<>(memory),
                                         std::forward<Arguments>(arguments)...);
   }
 
-  // One request may have to carry them all, in the list of its header lines and in the text that it
-  // sends. Apart from that, requests need most for a gzip decoder.
+  // Returns how many bytes of cookies a context of that size may keep: a third of what is left when
+  // 48 KB, but at most half of the memory, are set aside for a request's gzip decoder. One request
+  // may have to carry all the cookies, and then holds them twice more: in its list of header lines
+  // and in the text that it sends.
   static constexpr size_t MostCookies(size_t pool_size) {
     return (pool_size - std::min<size_t>(48 << 10, pool_size / 2)) / 3;
   }

@@ -37,7 +37,8 @@ void EpollTable::RemoveAll(int32_t context) {
 }
 
 EpollTable& EpollHandles() {
-  // Like the contexts, it outlasts the socket layer's statics.
+  // Never destroyed. A handle that is left when the process ends would otherwise close its epoll
+  // set after the socket layer's own data is gone.
   static base::NoDestructor<EpollTable> table;
   return *table;
 }

@@ -1,5 +1,6 @@
-// The epoll handles that callers have made and not destroyed, of all contexts. A wait names no
-// context, and may still run when another thread destroys its handle.
+// The epoll handles of all contexts, from kroHttpCreateEpoll to kroHttpDestroyEpoll. A wait names
+// only its handle, not the context, so it finds the handle here; and it holds it, because another
+// thread may destroy the handle meanwhile.
 #pragma once
 
 #include <cstdint>
@@ -11,16 +12,18 @@
 
 namespace http {
 
-// Safe from any thread; its lock comes before that of a handle.
+// Safe from any thread. Its lock is taken before that of a handle.
 class EpollTable {
  public:
   // Throws std::bad_alloc.
   void Insert(int32_t context, const std::shared_ptr<EpollHandle>& handle) EXCLUDES(lock_);
-  // Null for what is no handle.
+  // Returns null if the pointer is not that of a handle, or not any more.
   std::shared_ptr<EpollHandle> Find(const EpollHandle* handle) const EXCLUDES(lock_);
 
-  // These end the waits on what they remove. False if there is no such handle in the context.
+  // Removes a handle and ends the waits on it. Returns false if the context has no such handle.
   bool Remove(int32_t context, const EpollHandle* handle) EXCLUDES(lock_);
+
+  // Removes all handles of a context and ends the waits on them.
   void RemoveAll(int32_t context) EXCLUDES(lock_);
 
  private:

@@ -95,7 +95,7 @@ RequestHead Request::Head() const {
           .query = query,
           .fragment = fragment,
           .content_length = content_length,
-          // Else the server would wait for a last chunk that never comes.
+          // A request without a body must not announce chunks: the server would wait for them.
           .chunked = settings.chunked && HasBody(method),
           .accept_gzip = settings.accept_gzip};
 }
@@ -110,7 +110,7 @@ RequestHead Request::ProxyHead() const {
 }
 
 void Request::Abort(bool force) {
-  // If the request moves to another connection after this, the flag stops it at the lease.
+  // If the request is just moving to another connection, the flag stops it when it takes the lease.
   aborted = true;
   base::Lock hold(connection_lock_);
   connection_->Abort(aborted, force);

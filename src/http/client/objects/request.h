@@ -1,4 +1,5 @@
-// One HTTP exchange, with its repetitions for credentials and redirects. engine.h moves it on.
+// A request: one HTTP exchange, with its repetitions for credentials and redirects. This file holds
+// what a request knows; engine/engine.h moves it from state to state.
 #pragma once
 
 #include <cstdint>
@@ -21,80 +22,96 @@
 
 namespace http {
 
-// In the order in which a request passes them.
+// The states of a request, in the order in which it passes them.
 enum class RequestState {
-  kReady,  // also before each repetition
+  kReady,  // nothing is sent yet; also before each repetition
   kResolving,
   kConnecting,
   kRequestingTunnel,
   kAwaitingTunnel,
   kHandshaking,
   kSendingHeader,
-  kBodyWanted,  // the caller's next piece
+  kBodyWanted,  // the caller has to give the next piece of the body
   kSendingChunkSize,
   kSendingPiece,
   kSendingChunkEnd,
   kAwaitingResponse,
   kEvaluating,         // from here on there is a response
-  kSkippingChallenge,  // its body, before the request is repeated
-  kSkippingRedirect,
-  kBodyReady,
-  kEnded,
+  kSkippingChallenge,  // its body is dropped, before the request is repeated with credentials
+  kSkippingRedirect,   // its body is dropped, before the request goes where the server says
+  kBodyReady,          // the caller may read the body
+  kEnded,              // the body has been read to its end
   kFailed,
 };
 
-// Whoever is given a Request& holds its `lock`, as calls.h sees to; only Abort does without.
-// What needs memory throws std::bad_alloc.
+// Whoever uses a request holds its `lock`; calls/calls.h takes it for every call. Only Abort needs
+// no lock. Functions that need memory throw std::bad_alloc if there is none.
 class Request {
  public:
-  // With a copy of the connection's settings.
+  // Begins with a copy of the connection's settings.
   Request(Context& owner, std::shared_ptr<Connection> connection);
-  // An exchange that is not over takes its socket with it.
+  // Closes the connection's socket if the request still has the lease.
   ~Request();
 
-  // The connection that the request was made on, and the one that serves it now.
+  // The connection that the request was made on.
   Connection& origin() const { return *origin_; }
+
+  // The connection that serves the request now. It differs from origin() after a redirect to
+  // another server.
   Connection& connection() const { return *connection_; }
-  // Goes on with a new connection of its own, made with the request's settings, and names that in
-  // "Host". Only while the request has no lease, as in the steps of redirect_steps.h.
+
+  // Makes a new connection to `server`, with the request's settings, and lets it serve the request.
+  // The request must not have a lease.
   void MoveTo(const Server& server) EXCLUDES(connection_lock_);
 
-  // Of connection(). Taking waits as the settings say: kBusy, kAborted. Giving back closes the
-  // socket unless it is to be kept, and does nothing without a lease.
+  // Takes the lease of connection(), so that no other request can use its socket. Waits for it at
+  // most for the connect time-out, and not at all if the request is non-blocking. Returns 0, kBusy
+  // or kAborted.
   int32_t TakeLease();
+
+  // Gives the lease back, if the request has one, and closes the socket unless `keep_socket`.
   void GiveLeaseBack(bool keep_socket);
+
   bool has_lease() const { return has_lease_; }
   Transport& transport() const { return connection_->transport; }
-  // Hands changed settings to the transport, if the request has it.
+
+  // Applies the request's settings to the socket, if the request has the lease.
   int32_t ConfigureTransport() {
     return has_lease_ ? transport().Configure(settings.transport) : 0;
   }
 
-  // Each is cut after 16383 characters; the path loses its dot segments.
+  // Sets what is asked for. Dot segments are taken out of the path. Each text is cut after 16383
+  // characters.
   void SetTarget(std::string_view new_path, std::string_view new_query,
                  std::string_view new_fragment);
-  // What is asked for now, without credentials.
+
+  // The URL that is asked for now, without user name and password.
   std::pmr::string Url() const;
-  // The request as the server sees it, and as the proxy does: for TLS that is a CONNECT.
+
+  // What the server is told.
   RequestHead Head() const;
+
+  // What the proxy is told. If the server speaks TLS, that is a CONNECT, which opens the way to it.
   RequestHead ProxyHead() const;
 
-  // Whether it can be sent once more as `next_method`: not with a body of which the caller has
-  // given a piece in an earlier call, since nothing keeps those.
+  // Whether the request can be sent once more, as `next_method`. That is impossible if it has a
+  // body and the caller gave a part of that in an earlier call, because nothing keeps those parts.
   bool CanRepeatAs(KroHttpMethods next_method) const {
     return !HasBody(next_method) || upload.whole_body_at_hand();
   }
 
-  // From any thread.
+  // Makes the request fail with kAborted, from any thread and without `lock`. With `force` the
+  // connection's socket is aborted even if another request or none uses it.
   void Abort(bool force) EXCLUDES(connection_lock_);
 
   Context& context;
   int32_t id = 0;
   Lessee aborted = false;
-  base::RecursiveMutex lock;  // callbacks may make calls for their request
+  // Recursive, because a callback may make calls for its request.
+  base::RecursiveMutex lock;
 
   KroHttpSettings settings;
-  // The connection's or the system's, as it was when this attempt began.
+  // The proxy of this attempt, from the connection's settings or from the console's.
   Proxy proxy;
   KroHttpMethods method = KRO_HTTP_METHOD_GET;
   std::pmr::string custom_method;
@@ -103,7 +120,7 @@ class Request {
   std::pmr::string fragment;  // with its "#"
   uint64_t content_length = 0;
 
-  // Of the whole exchange, from its first send on.
+  // When the whole exchange has to be over (kroHttpSetExchangeTimeOut). Set by the first send.
   platform::WaitLimit::Deadline deadline = platform::WaitLimit::kNone;
   bool IsLate() const {
     return deadline != platform::WaitLimit::kNone && platform::WaitLimit::Clock::now() >= deadline;
@@ -111,53 +128,58 @@ class Request {
 
   RequestState state = RequestState::kReady;
   int32_t last_error = 0;
-  bool in_send = false;  // a call is in the engine, perhaps in a callback
-  // The socket is from an earlier exchange and has given nothing in this one: it may be dead.
+  // A send is running. If a callback of that send makes another one, it fails with kBusy.
+  bool in_send = false;
+  // The socket was left open by an earlier exchange, and nothing has come from it in this one. So
+  // the server may have closed it meanwhile.
   bool socket_in_doubt = false;
 
+  // What goes to the server.
   struct Upload {
+    // Whether the call that is running was given all that has been sent of the body.
     bool whole_body_at_hand() const { return earlier_bytes == 0 && data.size() >= piece_size; }
 
     std::pmr::string header;
-    bool chunked = false;        // as the header has said
-    std::string_view data = {};  // the caller's, during its call
-    size_t piece_size = 0;       // how much of `data` goes out
-    size_t sent = 0;             // of whatever the state is sending
-    uint64_t earlier_bytes = 0;  // of the body, from calls that have returned
+    bool chunked = false;        // the header has announced a body in chunks
+    std::string_view data = {};  // what the running call was given of the body
+    size_t piece_size = 0;       // how much of `data` is to be sent
+    size_t sent = 0;             // how much is sent of the text that the state is about
+    uint64_t earlier_bytes = 0;  // how much of the body earlier calls have sent
   };
   Upload upload;
 
-  int32_t interim_responses = 0;
+  int32_t interim_responses = 0;  // how many responses such as "100 Continue" have come
   ResponseBlock response_header;
-  ResponseFields response;  // its texts lie in the header
+  ResponseFields response;  // its texts are views into `response_header`
   std::optional<ResponseBody> body;
-  std::pmr::string response_header_copy;  // for the caller
+  std::pmr::string response_header_copy;  // for kroHttpGetAllResponseHeaders
 
-  // Of auth_steps.h.
+  // The credentials for the server or for the proxy. Used by engine/auth_steps.cc.
   struct Login {
-    AuthCache::Hold entry;   // on trial until the next response
-    bool answering = false;  // a header line answers this side's last challenge
+    AuthCache::Hold entry;   // was sent, and the next response tells whether it is accepted
+    bool answering = false;  // the header lines of this attempt answer a challenge
   };
   Login server_login;
   Login proxy_login;
-  int32_t auth_retries = 0;
+  int32_t auth_retries = 0;  // how many challenges were answered
   bool url_credentials_tried = false;
 
-  // Of redirect_steps.h.
+  // Where the request goes next. Used by engine/redirect_steps.cc.
   struct Redirect {
     RedirectTarget target;
     KroHttpMethods method;
   };
   std::optional<Redirect> pending_redirect;
-  int32_t redirects = 0;
+  int32_t redirects = 0;  // how many were followed
 
-  // Of cookie_steps.h: the "Cookie" line is not the caller's own.
+  // The "Cookie" line comes from the context's cookies, not from the caller. Used by
+  // engine/cookie_steps.cc.
   bool cookies_from_jar = false;
 
  private:
   const std::shared_ptr<Connection> origin_;
-  // Changed under both locks, read under either.
   mutable base::Mutex connection_lock_;
+  // Changed under both `lock` and `connection_lock_`. So it may be read under either of them.
   std::shared_ptr<Connection> connection_;
   bool has_lease_ = false;
 };

@@ -18,7 +18,7 @@ constexpr size_t kMostSkipped = 256 << 10;
 ResponseBody::ResponseBody(const ResponseFields& fields, KroHttpMethods method,
                            std::pmr::memory_resource* memory, size_t input_size)
     : left_(fields.content_length) {
-  // These have none, whatever their header says of the body that they stand for.
+  // Such a response has no body, whatever length its header names.
   if (method == KRO_HTTP_METHOD_HEAD || fields.status == kNoContent ||
       fields.status == kNotModified) {
     left_ = 0;
@@ -38,8 +38,9 @@ int32_t ResponseBody::Read(Transport& transport, std::span<char> room) {
   });
 }
 
-// All that has come is whole. A server that then neither goes on nor ends the body properly costs
-// a moment, and the connection.
+// Receives what follows a complete gzip member. Usually that is the end of the body, but some
+// servers neither send it nor anything else. So this waits for half a second only, and then takes
+// the silence for the end; the connection is closed later.
 int32_t ResponseBody::ReadAfterMember(Transport& transport, std::span<char> room) {
   const TransportOptions usual = transport.options();
   TransportOptions impatient = usual;
@@ -73,7 +74,8 @@ int32_t ResponseBody::readBlock(Transport& transport, std::span<char> room) {
   return written;
 }
 
-// `room` is not empty. 0 only at the end.
+// Receives the next bytes of the body, as they come from the server. Returns 0 only at its end.
+// `room` is not empty.
 int32_t ResponseBody::ReadOnce(Transport& transport, std::span<char> room) {
   if (wire_ended_) return 0;
   if (chunks_) {

@@ -1,4 +1,4 @@
-// The body of one response: where it ends on the wire, and what it says.
+// The body of one response: finds its end among the bytes that the server sends, and decodes it.
 #pragma once
 
 #include <cstdint>
@@ -13,29 +13,39 @@
 
 namespace http {
 
-// It ends after its length, with its last chunk, or else with the connection. Results: those of the
-// transport, and kBadResponse for a body that is damaged or cut short.
+// A body ends after the length that the header has announced, with its last chunk, or, if the
+// header says neither, when the server closes the connection. Failures are those of the transport,
+// and kBadResponse for a body that is damaged or cut short.
 class ResponseBody {
  public:
-  // `method` is the one that the response answers. `memory` and `input_size` are for a GzipDecoder.
+  // `method` is that of the request, since a HEAD request has a response without a body. `memory`
+  // and `input_size` are for the GzipDecoder, if the body needs one.
   ResponseBody(const ResponseFields& fields, KroHttpMethods method,
                std::pmr::memory_resource* memory, size_t input_size);
 
-  // Fills `room` with decoded bytes, unless the body ends or the transport would block or fails
-  // first. kWouldBlock and every failure is only returned by a call that has written nothing.
-  // `room` is less than 2 GiB.
+  // Writes decoded bytes to `room`, which is less than 2 GiB, and returns their number. It stops
+  // when `room` is full, when the body ends, or when the transport would block or fails. The last
+  // two are only returned if no byte was written; otherwise the next call returns them.
   int32_t Read(Transport& transport, std::span<char> room);
-  // Drops all that is left on the wire; 0 when that is done, kBadResponse if it is too much.
+
+  // Receives the rest of the body and drops it, so that the connection can serve another request.
+  // Returns 0 when that is done, and kBadResponse if more than 256 KB come.
   int32_t Skip(Transport& transport);
 
-  // Read has given all.
+  // Whether Read has returned the whole body.
   bool ended() const { return gzip_ ? gzip_->ended() : wire_ended_; }
-  // What has stopped Read for good, also if that call had bytes to return instead; else 0.
+
+  // The failure that has ended the body, or 0. It is known as soon as it has happened, also if Read
+  // has returned bytes instead.
   int32_t failure() const { return gzip_ ? gzip_->failure() : wire_failure_; }
+
+  // Whether only the end of the connection tells the end of the body.
   bool ends_with_connection() const { return !left_ && !chunks_; }
-  // What comes next on the connection is another response.
+
+  // Whether the connection is ready for the next request.
   bool frees_connection() const { return wire_ended_ && !ends_with_connection(); }
-  // The next Read may have a result without the transport.
+
+  // Whether the next Read may return something without receiving anything.
   bool HasBufferedBytes() const { return gzip_ && gzip_->HasBufferedBytes(); }
 
  private:
@@ -43,7 +53,7 @@ class ResponseBody {
   int32_t ReadOnce(Transport& transport, std::span<char> room);
   int32_t ReadAfterMember(Transport& transport, std::span<char> room);
 
-  std::optional<uint64_t> left_;  // of a body with a length
+  std::optional<uint64_t> left_;  // how much is still to come of a body with a length
   std::optional<ChunkDecoder> chunks_;
   std::optional<GzipDecoder> gzip_;
   size_t skipped_ = 0;

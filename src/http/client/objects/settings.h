@@ -1,5 +1,4 @@
-// What templates, connections and requests have in common. Each begins with a copy of its maker's;
-// http_settings.h says what the values mean.
+// The settings of templates, connections and requests. http_settings.h says what the values mean.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +18,8 @@ namespace http {
 
 constexpr size_t kLongestHost = 255;
 
-// For the results of the header library, among code that throws.
+// Turns the result kNoMemory of the functions in http/header/ into std::bad_alloc, for code that
+// reports a lack of memory that way.
 inline void ThrowIfNoMemory(int32_t result) {
   if (result == kNoMemory) throw std::bad_alloc();
 }
@@ -30,7 +30,7 @@ struct Callback {
   void* argument = nullptr;
 };
 
-// The settings that need no memory.
+// The settings that need no memory of their own.
 struct Options {
   bool http_1_0 = false;
   bool keep_alive = false;
@@ -59,19 +59,20 @@ struct Options {
   std::weak_ptr<EpollHandle> epoll;
   void* epoll_argument = nullptr;
 
-  // Only kept.
-  int32_t epoll_id = -1;
-  int32_t icm_option = 0;  // a request's own
-  uint8_t interface_mode = 0;
+  int32_t epoll_id = -1;       // only stored, for kroHttpGetEpollId
+  int32_t icm_option = 0;      // only stored, for kroHttpGetIcmOption
+  uint8_t interface_mode = 0;  // only stored, for kroHttpGetIfMode
 };
 
-// Assignment keeps the memory that `host` was made with.
+// A proxy, or none. When one is assigned to another, `host` stays in the memory that it was made
+// in.
 struct Proxy {
   explicit Proxy(std::pmr::memory_resource* memory) : host(memory) {}
   Proxy(const Proxy&) = delete;
   Proxy& operator=(const Proxy&) = default;
 
-  // All that are not enabled are the same: none.
+  // Whether requests take the same way with either. Host and port don't matter if both are
+  // disabled.
   bool operator==(const Proxy& other) const {
     return enabled == other.enabled && (!enabled || (host == other.host && port == other.port));
   }
@@ -87,13 +88,15 @@ struct KroHttpSettings : Options {
 
   // Throws std::bad_alloc.
   void CopyFrom(const KroHttpSettings& other);
-  // Those of a URL, if it has any. One without the other counts as none.
+  // Sets the credentials that a URL has brought. If it has neither a name nor a password, the old
+  // ones stay; if it has only one of them, there are none from then on.
   void SetCredentials(std::string_view url_username, std::string_view url_password);
 
   Proxy proxy;
-  // For the server of the connection that a request was made on, and for no other.
+  // The credentials of the URL. They are only for the server that the request was made for, never
+  // for one that a redirect leads to.
   std::pmr::string username;
-  std::pmr::string password;
+  std::pmr::string password;  // belongs to `username`
   HeaderList headers;
 };
 
@@ -102,7 +105,8 @@ class SharedSettings {
  public:
   explicit SharedSettings(std::pmr::memory_resource* memory) : settings_(memory) {}
 
-  // Returns what `use(settings)` does. It runs under a lock that only the pool's comes after.
+  // Runs `use(settings)` under the lock and returns its result. Of all other locks `use` may only
+  // take that of the context's memory.
   auto With(auto use) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     return use(settings_);
