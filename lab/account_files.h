@@ -1,6 +1,7 @@
-// Makes "account.dat" and "token.dat", which the main system leaves in the home folder of a user
-// who has signed in. Their layout: src/yn_manager/data/user_data_store.h. It is spelt out again
-// here, byte by byte, so that the reader is not its own judge.
+// Makes the files "account.dat" and "token.dat", which the main system leaves in the home folder of
+// a user who has signed in. src/yn_manager/data/user_data_store.h describes them. The code here
+// uses none of that folder's, but puts the bytes together by itself. So tests notice if the process
+// misreads these files.
 #pragma once
 
 #include <cstdint>
@@ -19,14 +20,16 @@ struct Account {
   bool sub_account = false;
 };
 
-// The records. Everybody is British, speaks English and was born on 5 July 1990.
+// Returns the record in "account.dat". In it everybody is British, speaks English and was born on 5
+// July 1990.
 std::string AccountRecord(const Account& account);
+// Returns the record in "token.dat".
 std::string TokenRecord(const Account& account);
 
-// A record as a file: with its digest under `key`.
+// Returns the file for a record: the record and its digest, which needs the `key`.
 std::string Seal(const std::string& record, std::span<const uint8_t> key);
 
-// Both files, into HOME/yn/. Throws std::exception.
+// Writes the two files into the folder "yn" of `home`. Throws std::exception if that fails.
 void WriteAccountFiles(const std::filesystem::path& home, const Account& account,
                        std::span<const uint8_t> key);
 

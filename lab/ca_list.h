@@ -1,4 +1,5 @@
-// The CA list that was built with the SSL library (make_ca_list.cc), for tests.
+// The list of trusted authorities (CA list), for tests. The build makes it together with the SSL
+// library, which accepts no other.
 #pragma once
 
 #include <filesystem>
@@ -7,11 +8,11 @@
 
 namespace lab {
 
-// Puts the file on the device in that folder, and returns where it lies.
+// Puts the list on a device, and returns the path of the file. `device` is the device's folder.
 std::filesystem::path InstallCaList(const std::filesystem::path& device);
 
-// The authority at a position of the file. A server whose certificate it has issued is trusted
-// without any root being loaded; positions 0 to 4 are issuer group 1, 5 to 11 group 2.
+// Returns an authority of the list, by its position. Clients trust the certificates that it issues
+// without having been told of it. Positions 0 to 4 are issuer group 1, and 5 to 11 are group 2.
 Credential ListedAuthority(int position);
 
 }  // namespace lab

@@ -1,4 +1,5 @@
-// Certificates for the lab's servers and clients, made when they are needed.
+// Makes certificates for the lab's servers and clients while a test runs. The functions are those
+// of the SSL library's own tool.
 #pragma once
 
 #include "ssl/ca_list_maker/certificates.h"

@@ -1,5 +1,6 @@
-// For test programs that need a network: a program that links `network_lab` runs inside
-// lab/network, whoever starts it and however. What that has, see there.
+// A network for test programs. A program that links `network_lab` always runs inside lab/network,
+// even if you start it by hand: it starts itself again there. The top of that script shows which
+// interfaces there are and what is behind them.
 #pragma once
 
 #include <functional>
@@ -7,22 +8,25 @@
 
 namespace lab {
 
-// The line of device.conf by which the device owns the lab's network.
+// Returns the line of device.conf that lets the process change the lab's network.
 std::string OwnNetwork();
 
-// Runs a shell command, which must succeed, and returns what it prints.
+// Runs a shell command, which must succeed, and returns what it prints. `ip -n world ...` changes
+// the world at the other end of the cables.
 std::string Run(const std::string& command);
 
-// The command tcpdump for Run. As root it would become another user, and the lab may have only one:
-// so it is nobody in a user namespace of its own or, where there can be none, stays root.
+// Calls tcpdump in a command for Run. When root starts tcpdump, it becomes another user, but the
+// lab may have no other. So it runs in a user namespace of its own or, if that isn't allowed, as
+// root.
 inline constexpr char kTcpdump[] =
     "$(unshare --user true 2>/dev/null && echo unshare --user) tcpdump -Z root";
 
-// Waits until the world's end of a cable can send. It does so a moment after the other end is up;
-// what it sends before that is lost.
+// Waits until the world's end of a cable can send. That takes a moment after the process's end has
+// been brought up, and what the world sends before that is lost.
 void AwaitLink(const std::string& world_interface);
 
-// Runs `work` in the world's network. Sockets that it opens stay there for good.
+// Runs `work` in the world's network. A socket that `work` opens belongs to the world as long as it
+// is open.
 void InWorld(const std::function<void()>& work);
 
 }  // namespace lab

@@ -1,6 +1,6 @@
-// The online service, for tests and benchmarks that run inside lab/network. What it answers, and
-// the names of its answers ("token", "bind", ...), stand at the top of lab/online_service. Failures
-// throw std::runtime_error. A program links `network_lab` too.
+// The online service, for tests and benchmarks that run inside lab/network. The top of the script
+// lab/online_service lists its answers and their names ("token", "bind" and so on). Functions that
+// fail throw std::runtime_error. A program that uses this links `network_lab` too.
 //
 //   TestDevice device{lab::OnlineDeviceConf()};
 //   lab::OnlineService service;
@@ -20,58 +20,68 @@ inline constexpr char kAnnasAccessToken[] = "access-token-of-anna-00000000000000
 inline constexpr char kBensRefreshToken[] = "refresh-token-of-ben-000000000000000";
 inline constexpr char kBensAccessToken[] = "access-token-of-ben-0000000000000000";
 
-// The sample device's device.conf, with the hosts, secrets and keys that go with the service, and
-// the line by which the device owns this network.
+// Returns the device.conf of the lab's sample device, which has the service's hosts, secrets and
+// keys, and the line that lets the process change this network.
 std::string OnlineDeviceConf();
 
-// Does what network control would: eth0 gets its address and route, and the device the router as
-// its name server. Before kroNetInit.
+// Does what network control would do: gives eth0 its address and route, and makes the router the
+// device's name server. Call it before kroNetInit.
 void PlugIn(const std::filesystem::path& device);
 
-// Takes connections from its construction to its end, or that of the thread that has made it. One
-// at a time.
+// The service runs as long as this object, but no longer than the thread that has made it. There
+// can be only one at a time.
 class OnlineService {
  public:
   struct Request {
     std::string name;     // of its answer
     std::string target;   // "GET https://host/path?query", or "MESSAGE"
-    std::string status;   // of the answer; a message's return code; "None" for silence
+    std::string status;   // of the answer, or a message's return code; "None" if none was sent
     std::string headers;  // "Name: value | Name: value"
     std::string body;
   };
 
-  // With a certificate from listed authority 0 for "*.yn.online.lab" and "*.online.lab".
+  // The service's certificate is for "*.yn.online.lab" and "*.online.lab". ListedAuthority(0) has
+  // issued it, so the process trusts it.
   OnlineService();
-  // With the certificate in STEM.pem and STEM.key.
+  // The service's certificate is in the file STEM.pem and its key in STEM.key.
   explicit OnlineService(const std::filesystem::path& stem);
   ~OnlineService();
   OnlineService(const OnlineService&) = delete;
   OnlineService& operator=(const OnlineService&) = delete;
 
-  // To every open push channel; there must be one.
+  // Sends a notification to every open push channel. There must be one.
   void Push(const std::string& data_type, const std::string& online_id = "Anna");
+  // Sends any message to every open push channel. There must be one.
   void Send(const std::string& message, int times = 1);
+  // Closes every push channel in good order, with this WebSocket code.
   void CloseChannel(int code = 1000);
+  // Breaks off the connection of every push channel, without a closing message.
   void CutChannel();
-  // Nothing passes any more, and neither end is told.
+  // Lets nothing pass through the push channels any more, and tells neither end.
   void ForgetChannel();
 
+  // Offers system software of this version from now on.
   void PublishUpdate(const std::string& version = "01.700.001");
+  // Offers a patch of this version from now on.
   void PublishPatch(const std::string& version = "01.02");
 
-  // These hold until Behave. `name` may also be a path that the service doesn't know. In the answer
-  // to a message, "$tranId" stands for the message's.
+  // Changes the answer with this name until Behave is called. `name` may also be a path that the
+  // service doesn't know. In the answer to a message, "$tranId" stands for the message's own.
   void Answer(const std::string& name, int status, const std::string& text);
+  // Adds a header line to the answer with this name until Behave is called.
   void AddHeader(const std::string& name, const std::string& header, const std::string& value);
-  // "half", "empty", "huge", "wrong-types", "nulls", "status-500", "silence", "trickle" (an answer
-  // that never ends) or "reset".
+  // Spoils the answer with this name until Behave is called. `fault` is "half", "empty", "huge",
+  // "wrong-types", "nulls", "status-500", "silence", "trickle" (an answer that never ends) or
+  // "reset".
   void Misbehave(const std::string& name, const std::string& fault);
+  // Gives all answers as at first again.
   void Behave();
 
-  // Those that have arrived, with that name if one is given; a request is here before its answer
-  // leaves.
+  // Returns the requests that have arrived: all of them, or those with this name. A request is
+  // among them before its answer is sent.
   std::vector<Request> Requests(const std::string& name = {}) const;
-  // The same once there are `count`, or half a minute is over.
+  // Waits until there are `count` requests with this name, or half a minute is over, and returns
+  // them.
   std::vector<Request> Await(const std::string& name, size_t count = 1) const;
 
  private:

@@ -12,7 +12,7 @@
 constexpr size_t kPackageBlock = 65536;
 constexpr char kSampleContentId[] = "XX0000-KXTA00001_00-0000000000000001";
 
-// For writing into a fixture from `offset` on.
+// Returns a writer that writes into `bytes` from `offset` on.
 inline base::ByteWriter WriterAt(std::string& bytes, size_t offset) {
   return base::ByteWriter(std::span(bytes).subspan(offset));
 }
@@ -58,7 +58,8 @@ inline std::string SamplePackage() {
   return package.replace(0x4000, 0x400, SampleChunkTable());
 }
 
-// The same with more blocks, which all differ and belong to chunk 3.
+// Returns the sample package with more blocks at its end. All of them differ, and belong to chunk
+// 3.
 inline std::string LargeSamplePackage(uint64_t blocks) {
   std::string package = SamplePackage();
   const std::string last = package.substr(15 * kPackageBlock);

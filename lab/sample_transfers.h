@@ -1,5 +1,5 @@
-// The transfers that lab/main_system knows. Each has files at two ends: on the device, and in the
-// folder that the online service serves and keeps uploads in.
+// The transfers that lab/main_system can start. Each of them copies files between the device and
+// the online service, which keeps its files in a folder.
 #pragma once
 
 #include <cstdint>
@@ -19,11 +19,12 @@ struct SampleTransfer {
 
   std::string_view name;
   KroDrebTaskType type;
-  // Gives the service its files. They are the same each time.
+  // Puts the files into the service's folder. Their contents are the same each time.
   void (*publish)();
-  // Makes the task and the files that it begins with. The engine is started.
+  // Adds the task to the transfer engine, which must be running, and makes the files on the device
+  // that the task begins with.
   int32_t (*add_task)(KroDrebTaskId& id);
-  // Equal when the transfer is done.
+  // The files that the transfer copies. Each pair is equal when the transfer is done.
   std::vector<Copy> copies;
 };
 

@@ -6,9 +6,10 @@
 //   UserId[0] = 0x10000001
 //   UserId[1..15] = 0
 //
-// Names, types and sizes stand in src/system/regmgr/setting_rows.inc and settings.h. A text is the
-// rest of its line, a binary value is written as a number. A range of slots means those that have
-// no line of their own. What the text does not name is not in the file.
+// src/system/regmgr/setting_rows.inc and settings.h have the names, types and sizes of all
+// settings. A value that is a text goes to the end of its line, and one that consists of bytes is
+// written as a number. A line for a range of slots, like the last one above, is for those that have
+// no line of their own. A setting that the text doesn't name isn't in the file.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +20,7 @@ namespace lab {
 
 enum class SettingsForm { kPlain, kScrambled };
 
-// Throws std::runtime_error, which quotes the line, when the text is wrong.
+// Returns the settings file. If a line is wrong, throws a std::runtime_error that quotes it.
 std::vector<uint8_t> MakeSettingsFile(std::istream& text, SettingsForm form);
 
 }  // namespace lab

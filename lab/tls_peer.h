@@ -1,5 +1,6 @@
-// The server's end of TLS connections, inside the process: for who must say what it does at each
-// moment. Everything blocks. Failures to set it up throw std::runtime_error.
+// The server's end of a TLS connection, inside the test's process. The test decides what the server
+// does at each moment. All calls wait until they are done. If the setting-up fails, they throw
+// std::runtime_error.
 #pragma once
 
 #include <cstdint>
@@ -17,20 +18,21 @@ class TlsEnd {
  public:
   explicit TlsEnd(const Credential& credential);
 
-  // Takes a TCP connection in place of the last.
+  // Takes a TCP connection, in place of the one before.
   void Attach(base::Descriptor socket) { socket_ = std::move(socket); }
   bool Handshake();
-  // Nothing if the connection ends.
+  // Returns the contents of the next record, or an empty string if the connection ends.
   std::string ReceiveRecord();
-  // Fewer bytes if the connection ends.
+  // Returns so many bytes, or fewer if the connection ends.
   std::string Receive(size_t size);
-  // Whether what has ended Receive was the client's close_notify.
+  // Returns whether the client has ended the connection as TLS wants it, with a close_notify.
   bool heard_goodbye() const;
 
-  // The records that would carry `data`, for SendRaw.
+  // Returns the records that carry `data`, without sending them. SendRaw sends them, or a part.
   std::string Encrypt(std::string_view data);
+  // Returns the record that ends the connection as TLS wants it, without sending it.
   std::string Goodbye();
-  // False when the other side has closed the connection.
+  // Sends bytes as they are. Returns false if the other side has closed the connection.
   bool SendRaw(std::string_view bytes);
   bool Send(std::string_view data) { return SendRaw(Encrypt(data)); }
   void Disconnect() { socket_ = {}; }
@@ -41,13 +43,13 @@ class TlsEnd {
   ssl::Owned<SSL> session_;
 };
 
-// With a port of its own on loopback.
+// A TlsEnd that listens for its connections, on a port of the loopback interface.
 class TlsPeer : public TlsEnd {
  public:
   explicit TlsPeer(const Credential& credential);
 
   uint16_t port() const { return port_; }
-  // Attaches the next connection.
+  // Waits for the next connection and takes it, in place of the one before.
   void Accept();
 
  private:

@@ -1,4 +1,5 @@
-// What a service sets up before its first request, for tests and benchmarks. Needs a device.
+// Sets up what a service needs before its first HTTP request, for tests and benchmarks. There must
+// be a device (tests/support/device.h).
 #pragma once
 
 #include <string>
@@ -26,19 +27,21 @@ struct WebClient {
   WebClient(const WebClient&) = delete;
   WebClient& operator=(const WebClient&) = delete;
 
+  // Makes the client trust the certificates that this authority has issued.
   int32_t Trust(const Credential& authority) const {
     const KroSslPem root = Pem(authority.certificate);
     const KroSslPem* const roots[] = {&root};
     return kroHttpsLoadCert(http, 1, roots, nullptr, nullptr);
   }
 
+  // Gives the client a certificate of its own to show to servers.
   int32_t Identify(const Credential& identity) const {
     const KroSslPem certificate = Pem(identity.certificate);
     const KroSslPem key = Pem(identity.key);
     return kroHttpsLoadCert(http, 0, nullptr, &certificate, &key);
   }
 
-  // One that is kept alive.
+  // Makes a connection that stays open between requests, and returns its id.
   int32_t Connection(const std::string& url) const {
     return kroHttpCreateConnectionWithURL(settings, url.c_str(), 1);
   }

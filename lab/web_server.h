@@ -1,5 +1,6 @@
-// Real web servers for tests and benchmarks that run inside lab/network. What they serve, and on
-// which ports, stands in web_servers/. Failures throw std::runtime_error.
+// Real web servers for tests and benchmarks that run inside lab/network. Their configurations in
+// lab/web_servers/ say what they serve on which ports. Functions that fail throw
+// std::runtime_error.
 #pragma once
 
 #include <sys/types.h>
@@ -13,17 +14,18 @@
 
 namespace lab {
 
-// Empty if there is no such file.
+// Returns the contents of a file, or an empty string if there is no such file.
 std::string Content(const std::filesystem::path& file);
 
-// Until a socket of this network listens on the port. False if the child process `server` ends
-// first.
+// Waits until a socket of this network listens on the port. Returns false if the child process
+// `server` ends before that.
 bool AwaitListener(uint16_t port, pid_t server);
 
-// Takes connections from its construction to its end, or that of the thread that has made it.
+// The server runs as long as this object, but no longer than the thread that has made it.
 class WebServer {
  public:
-  // Its certificate is for "localhost", from `authority`, whose clients it also trusts.
+  // Starts nginx. `authority` issues its certificate, which is for "localhost". The server accepts
+  // clients whose certificates are from the same authority.
   static WebServer Nginx(const std::filesystem::path& folder, const Credential& authority);
   static WebServer Squid(const std::filesystem::path& folder);
   static WebServer Apache(const std::filesystem::path& folder);
@@ -31,8 +33,9 @@ class WebServer {
   WebServer(const WebServer&) = delete;
   WebServer& operator=(const WebServer&) = delete;
 
-  // The lines of its log, once there are `count` or half a minute is over: a server writes a line
-  // after it has answered. Each is split at "|"; field 0 is "METHOD TARGET STATUS".
+  // Waits until the server's log has `count` lines or half a minute is over, and returns one field
+  // of each line. Field 0 is "METHOD TARGET STATUS"; the configuration lists the others. A server
+  // writes its line after it has answered.
   std::vector<std::string> Log(size_t count, size_t field = 0) const;
 
  private:

@@ -1,4 +1,4 @@
-// Bytes for fixtures. The way back to digits is base::ToHex.
+// Bytes for tests. base::ToHex turns bytes back into digits.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-// Blanks between the digits are skipped.
+// Returns the bytes that hexadecimal digits stand for. Blanks between the digits are skipped.
 std::vector<uint8_t> FromHex(std::string_view hex);
 
-// The same ones for the same size.
+// Returns bytes that look random but are the same in every run, as long as the size is the same.
 std::string RandomBytes(size_t size);

@@ -14,8 +14,9 @@
 
 class ChildProcess {
  public:
-  // Standard input and output are pipes; so is standard error, behind output(). `in_child` runs
-  // just before the program starts, to change that.
+  // Starts the program. Type writes to its standard input, and output() has what it writes on
+  // standard output and standard error. `in_child` runs in the new process just before the program
+  // starts, and may change that.
   explicit ChildProcess(
       const char* program, const std::function<void()>& in_child = [] {}) {
     int in[2];
@@ -52,8 +53,8 @@ class ChildProcess {
     if (write(input_, text.data(), text.size()) < 0) abort();
   }
 
-  // Reads until the output contains `text` that often; false when the program ends or half a minute
-  // passes before.
+  // Reads the output until it contains `text` that often. Returns false if the program ends or half
+  // a minute passes before that.
   bool WaitFor(const std::string& text, size_t times = 1) {
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     while (Count(text) < times) {
@@ -62,7 +63,8 @@ class ChildProcess {
     return true;
   }
 
-  // Reads to the end and returns the exit status, or minus the signal that ended the program.
+  // Reads the output to its end and waits for the program to end. Returns its exit status or, if a
+  // signal has ended it, the signal's number with a minus sign.
   int Wait() {
     while (Read()) {
     }
@@ -72,16 +74,17 @@ class ChildProcess {
     return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
   }
 
+  // Returns what WaitFor and Wait have read so far.
   const std::string& output() const { return output_; }
 
-  // How often `text` is in what has been read so far.
+  // Returns how often `text` is in output().
   size_t Count(const std::string& text) const {
     size_t count = 0;
     for (size_t at = 0; (at = output_.find(text, at)) != output_.npos; at += text.size()) ++count;
     return count;
   }
 
-  // What the program has used so far.
+  // Returns how much processor time the program has used so far.
   std::chrono::milliseconds ProcessorTime() const {
     std::ifstream stat("/proc/" + std::to_string(pid_) + "/stat");
     std::string word;

@@ -1,4 +1,4 @@
-// Result codes as they stand in logs: EXPECT_EQ(Code(kroSomething()), 0x80431022).
+// Lets tests write result codes as they stand in logs: EXPECT_EQ(Code(kroSomething()), 0x80431022).
 #pragma once
 
 #include <cstdint>

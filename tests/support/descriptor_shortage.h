@@ -1,4 +1,4 @@
-// A process that can open nothing more.
+// Puts the test's process into the state in which it can open nothing more.
 #pragma once
 
 #include <fcntl.h>
@@ -6,7 +6,8 @@
 
 #include "base/descriptor.h"
 
-// While this object lives, every call that needs a new descriptor fails. Those that are open work.
+// While this object lives, every call that needs a new descriptor fails. Open descriptors still
+// work.
 class DescriptorShortage {
  public:
   DescriptorShortage() {

@@ -1,4 +1,5 @@
-// A device in a temporary folder, for tests that run what needs one.
+// A device in a temporary folder, for tests of anything that uses files, settings or hosts.
+// platform/device.h describes what is in such a folder.
 #pragma once
 
 #include <fcntl.h>
@@ -14,10 +15,12 @@
 #include "base/descriptor.h"
 #include "support/files.h"
 
-// Makes the folder and names it in RYX_DEVICE; removes it at the end. The device has its two empty
-// partitions and no settings.
+// Makes the folder, names it in the environment variable RYX_DEVICE, and removes it in the end. The
+// device has two empty partitions and no settings. It must be there before the test calls anything
+// that reads device.conf, which is read only once.
 class TestDevice {
  public:
+  // `conf` is the text of device.conf.
   explicit TestDevice(const std::string& conf = {}) {
     std::string folder = (std::filesystem::temp_directory_path() / "ryx_device.XXXXXX").string();
     folder_ = mkdtemp(folder.data());
@@ -33,14 +36,16 @@ class TestDevice {
   TestDevice& operator=(const TestDevice&) = delete;
 
   const std::filesystem::path& folder() const { return folder_; }
-  // What the process sees as "/user" and "/ryx_user".
+  // Returns the folder on the host that the process sees as "/user".
   std::filesystem::path user_partition() const { return folder_ / "root/dev/da0x13.crypt"; }
+  // Returns the folder on the host that the process sees as "/ryx_user".
   std::filesystem::path ryx_user_partition() const { return folder_ / "root/dev/da0x14.crypt"; }
 
-  // One line for each request to boot the main processor.
+  // Returns the requests to boot the main processor, one a line (platform/boot.h).
   std::string BootRequests() const { return ReadFile(folder_ / "boot_requests"); }
 
-  // Moves the clocks of the core process that runs on this device, a moment from now.
+  // Lets time pass for a core process that the test has started as a program of its own. That takes
+  // effect a moment later. For code that runs inside the test, call platform::PassTime instead.
   void PassTime(std::chrono::seconds time) const {
     EXPECT_GT(dprintf(clock_.get(), "%ld\n", time.count()), 0);
   }
@@ -50,6 +55,7 @@ class TestDevice {
   base::Descriptor clock_;
 };
 
+// A fixture for tests that need no more than a device.
 class DeviceTest : public testing::Test {
  protected:
   TestDevice device_;

@@ -1,4 +1,4 @@
-// Settings for a test device.
+// Puts the console's settings on a test device.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,13 @@
 #include "support/device.h"
 #include "support/files.h"
 
+// Puts a settings file on the device that the test has made byte by byte.
 inline void WriteSettingsFile(const TestDevice& device, std::span<const uint8_t> file) {
   WriteFile(device.user_partition() / "settings/system.ryx", base::AsText(file));
 }
 
-// `text` as people write settings: "TimeZone = 38\nUserId[0] = 0x10000001\n".
+// Puts settings on the device that are written as people write them: "TimeZone = 38\n". The form of
+// the text is described in lab/settings_writer.h.
 inline void WriteSettings(const TestDevice& device, const std::string& text) {
   std::istringstream lines(text);
   WriteSettingsFile(device, lab::MakeSettingsFile(lines, lab::SettingsForm::kScrambled));

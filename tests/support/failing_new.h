@@ -1,5 +1,5 @@
-// Makes `operator new` fail at a chosen moment. For one file of a test program: the program then
-// has the allocation functions of this header.
+// Makes `operator new` fail at a chosen moment. Only one file of a test program may include this:
+// the header defines the program's allocation functions.
 #pragma once
 
 #include <climits>
@@ -8,7 +8,7 @@
 #include <functional>
 #include <new>
 
-// Of the calling thread.
+// How many allocations the calling thread may still make before they fail.
 inline thread_local int allocations_left = INT_MAX;
 
 void* operator new(size_t size) {
@@ -17,7 +17,8 @@ void* operator new(size_t size) {
   --allocations_left;
   return block;
 }
-// The address sanitizer has one of its own, whose blocks the functions below couldn't free.
+// Without this function the address sanitizer would use one of its own, whose memory the functions
+// below couldn't free.
 void* operator new(size_t size, const std::nothrow_t&) noexcept try {
   return operator new(size);
 } catch (const std::bad_alloc&) {
@@ -26,8 +27,9 @@ void* operator new(size_t size, const std::nothrow_t&) noexcept try {
 void operator delete(void* block) noexcept { free(block); }
 void operator delete(void* block, size_t) noexcept { free(block); }
 
-// Makes the call again and again, each time with one allocation more before memory runs out, until
-// it gives another result than `no_memory`.
+// Makes the call again and again until it returns something other than `no_memory`, and returns
+// that. The first time no allocation succeeds, and each time after that one more. So the test sees
+// what the call does when memory runs out, at every place where that can happen.
 inline int32_t WithEverMoreMemory(const std::function<int32_t()>& call, int32_t no_memory) {
   for (int allocations = 0;; ++allocations) {
     allocations_left = allocations;

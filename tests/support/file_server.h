@@ -1,5 +1,5 @@
-// A web server of files, with ranges and an "ETag" for each version, that keeps what it was asked.
-// It misbehaves as it is told to.
+// A web server of files for tests of downloads. It answers requests for a part of a file, gives
+// each version of a file an "ETag", and remembers the requests. A test can make it misbehave.
 #pragma once
 
 #include <map>
@@ -15,15 +15,16 @@ class FileServer {
  public:
   struct Answer {
     int status = 200;
-    std::string lines = "";  // of the header, each with its end
+    std::string lines = "";  // the lines of the header, each with "\r\n"
     std::string body = "";
     size_t start = 0;       // where in the file the body begins
-    int turn = 0;           // since Misbehave
+    int turn = 0;           // how many answers have been given since Misbehave
     size_t cut = SIZE_MAX;  // the connection closes after so many bytes of the body
   };
   using Fault = std::function<void(Answer&)>;
 
-  // Returns its URL. Every answer stalls where `stall_at` is, until the client closes.
+  // Adds a file or replaces it, and returns its URL. If `stall_at` is given, the server sends
+  // nothing of the file beyond that position, and waits until the client closes the connection.
   std::string Put(const std::string& name, std::string bytes, size_t stall_at = SIZE_MAX) {
     const std::lock_guard hold(lock_);
     files_[name] = {std::make_shared<std::string>(std::move(bytes)), stall_at};
@@ -31,8 +32,8 @@ class FileServer {
   }
   std::string Url(const std::string& name) const { return server_.Url("/" + name); }
 
-  // Changes each answer before it is sent. A fault may put files. Null ends it, and then it doesn't
-  // run any more either.
+  // Calls `fault` with each answer before it is sent, so that it can change the answer. `fault` may
+  // call Put. Null ends this; when the call returns, the fault before isn't running any more.
   void Misbehave(Fault fault) {
     const std::lock_guard hold(lock_);
     fault_ = std::move(fault);

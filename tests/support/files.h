@@ -1,15 +1,15 @@
-// Whole files of the host.
+// Reads and writes whole files of the host.
 #pragma once
 
 #include <filesystem>
 #include <string>
 #include <string_view>
 
-// Empty if there is none.
+// Returns the contents of a file, or an empty string if there is no such file.
 std::string ReadFile(const std::filesystem::path& path);
 
-// A file of lab/, as LabFile("sample_device/settings").
+// Returns the path of a file in lab/: LabFile("sample_device/settings").
 std::string LabFile(const std::string& path);
 
-// Makes the folders on the way.
+// Writes a file, and makes the folders that it needs.
 void WriteFile(const std::filesystem::path& path, std::string_view contents);

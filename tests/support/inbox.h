@@ -1,4 +1,5 @@
-// What other threads have said, for the test to read in order.
+// Collects what other threads report, such as the arguments of a callback. The test takes the items
+// out in the order in which they came.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +19,8 @@ class Inbox {
     changed_.notify_all();
   }
 
-  // The next ones; fewer if they don't come within half a minute.
+  // Waits for so many items and returns them. Returns fewer if they don't come within half a
+  // minute.
   std::vector<T> Next(size_t count) {
     base::Lock hold(lock_);
     changed_.wait_for(lock_, std::chrono::seconds(30),
@@ -29,7 +31,7 @@ class Inbox {
     return next;
   }
 
-  // Those that have come by now.
+  // Returns the items that have come by now, without waiting.
   std::vector<T> Rest() {
     base::Lock hold(lock_);
     return std::exchange(items_, {});

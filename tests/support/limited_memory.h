@@ -1,5 +1,6 @@
-// Memory for a test that ends at a chosen allocation. Nothing may come from elsewhere: the
-// process's default memory is closed as long as one of these lives.
+// A memory resource that runs out after a chosen number of allocations. As long as it lives, the
+// process's default resource refuses everything, so the test finds out if the code under test takes
+// memory from anywhere else. In the end everything must have been freed.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-// A device that goes with lab::OnlineService, for tests in which network control runs. Its address
-// is static, so that no lease runs out when time is moved. Link running_manager, lab_online_service
-// and network_lab.
+// A device whose users can sign in to lab::OnlineService, for tests in which network control runs.
+// Its address is static, so no lease runs out when a test lets time pass. A test that uses it links
+// running_manager, lab_online_service and network_lab.
 #pragma once
 
 #include "lab/online_service.h"
@@ -18,7 +18,8 @@ class OnlineDevice : public TestDevice {
     SignIn({Anna()});
   }
 
-  // Before the start, in place of Anna alone.
+  // Replaces the users who are signed in; at first that is Anna alone. Call it before any service
+  // starts.
   void SignIn(const std::vector<lab::Account>& accounts) const {
     MakeSignedInDevice(*this, accounts, changes_);
   }

@@ -1,4 +1,4 @@
-// A router that takes the place of the lab's own, on "eth0" and with other settings.
+// A router with settings of the test's own. It takes the place of the lab's router behind "eth0".
 #pragma once
 
 #include <gtest/gtest.h>
@@ -10,7 +10,7 @@
 
 class OtherRouter {
  public:
-  // Leases just this address. `options` are more of dnsmasq's.
+  // The router gives out this one address. `options` are further options of dnsmasq.
   explicit OtherRouter(const std::string& address, const std::string& options = {}) {
     lab::Run("kill -KILL $(cat /run/router.pid)");
     program_.Type(
@@ -20,7 +20,7 @@ class OtherRouter {
     EXPECT_TRUE(WaitFor("cleared cache"));
   }
 
-  // Whether its log comes to have this text.
+  // Waits until the router's log contains `text`.
   testing::AssertionResult WaitFor(const std::string& text) {
     if (program_.WaitFor(text)) return testing::AssertionSuccess();
     return testing::AssertionFailure() << program_.output();

@@ -1,4 +1,4 @@
-// What the code under test prints.
+// Catches what the code under test prints.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -6,20 +6,21 @@
 
 #include <string>
 
-// All that any thread writes on standard output while `work` runs. Failed expectations go there
-// too: keep results in variables and judge them afterwards.
+// Runs `work` and returns all that any thread writes to standard output meanwhile. The messages of
+// failed expectations would go there too. So keep results in variables and check them afterwards.
 std::string CapturedOutput(auto work) {
   testing::internal::CaptureStdout();
   work();
   return testing::internal::GetCapturedStdout();
 }
 
-// The same for standard error.
+// Runs `work` and returns all that any thread writes to standard error meanwhile.
 std::string CapturedErrors(auto work) {
   testing::internal::CaptureStderr();
   work();
   return testing::internal::GetCapturedStderr();
 }
 
-// For the statement of a death test, which hears only standard error: has the log written there.
+// Sends the log to standard error. The statement of a death test begins with this, because a death
+// test sees only standard error.
 inline void LogToStandardError() { dup2(STDERR_FILENO, STDOUT_FILENO); }

@@ -1,4 +1,5 @@
-// The transfer engine as the main system runs it, with "/user" writable. Link dreb_engine.
+// The transfer engine as the main system runs it: "/user" can be written. A test that uses it links
+// dreb_engine.
 //
 //   WriteStoredTask(device, 0x2a, task);
 //   RunningEngine engine(oru::CreateActivity);
@@ -17,7 +18,8 @@
 #include "platform/file.h"
 #include "platform/wait.h"
 
-// The socket layer is started before it, if the test needs HTTP.
+// Starts the engine, and ends it with this object. If the test needs HTTP, start the socket layer
+// before.
 class RunningEngine {
  public:
   struct Status {
@@ -34,14 +36,16 @@ class RunningEngine {
   }
   ~RunningEngine() { kroDrebTerm(); }
 
-  // Without executors, and with the tasks as they are stored.
+  // Ends the engine and starts it again. It then has the tasks that are on the disk, and no
+  // executors.
   void Restart() {
     kroDrebTerm();
     Start();
   }
 
-  // Both last until the engine ends.
+  // The manager lasts until the engine ends.
   oru::OruTaskManager& manager() const { return *oru::OruTaskManager::GetInstance(); }
+  // The task lasts until the engine ends.
   template <typename Task = oru::OruTask>
   Task& task(KroDrebTaskId id) const {
     return static_cast<Task&>(*manager().Find(id));
@@ -53,12 +57,13 @@ class RunningEngine {
     return {oru::ProgressWord::State::Of(progress.word),
             oru::ProgressWord::RunState::Of(progress.word), progress.error};
   }
-  // One run, on this thread.
+  // Runs the task once, on the calling thread, and returns its status afterwards.
   Status Run(KroDrebTaskId id) const {
     EXPECT_EQ(task(id).execute(), 0);
     return StatusOf(id);
   }
 
+  // Returns a parameter of the task as it is on the disk.
   template <typename T>
   static T Stored(KroDrebTaskId id, oru::OruParamKey key) {
     T value{};
@@ -76,8 +81,8 @@ class RunningEngine {
   const oru::OruTaskManager::ActivityFactory factory_;
 };
 
-// While it lives, time is moved to the end of every wait of a second or less: the pauses between
-// attempts and before blocks.
+// While this object lives, no wait of a second or less takes real time: a thread lets time pass to
+// the end of each one. Such waits are the pauses between attempts and before blocks.
 class SkippedPauses {
  public:
   SkippedPauses() = default;

@@ -1,5 +1,4 @@
-// The account manager, with users who have signed in. A test that includes this names
-// running_manager among its libraries.
+// The account manager, with users who have signed in. A test that uses it links running_manager.
 //
 //   TestDevice device{lab::OnlineDeviceConf()};
 //   lab::OnlineService service;
@@ -15,27 +14,31 @@
 #include "support/sample_settings.h"
 #include "yn_manager/service/yn_manager_hul.h"
 
-// The first account's; the others follow.
+// The user id of the first account. The ids of the others follow it.
 constexpr int32_t kFirstUserId = 0x10000001;
 
-// The accounts that lab/online_service knows.
+// An account that lab/online_service knows.
 lab::Account Anna();
+// Another account that lab/online_service knows.
 lab::Account Ben();
 
 KroYnOnlineId OnlineId(std::string_view text);
 
-// Where the user's "yn" folder lies on the host.
+// Returns the user's home folder on the host. The account files are in its folder "yn".
 std::filesystem::path HomeOf(const TestDevice& device, int32_t user_id);
 
-// The sample device with the CA list, these users in place of its own, and their files. Its
-// device.conf has the key.
+// Makes `device` a copy of the lab's sample device on which these accounts are signed in, and puts
+// the list of trusted authorities there. `device` must have been made with a device.conf that has
+// the "account_file_key".
 void MakeSignedInDevice(const TestDevice& device, const std::vector<lab::Account>& accounts,
                         SettingChanges changes = {});
 
-// All that the manager stands on, for the rest of the process. Not network control.
+// Starts everything that the manager needs, except for network control. It runs until the process
+// ends.
 void StartBelowManager();
 
-// That, the manager and its users; the manager ends with this object.
+// Starts everything that the manager needs, and the manager with its users. The manager ends with
+// this object.
 class RunningManager {
  public:
   RunningManager();

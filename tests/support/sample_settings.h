@@ -1,4 +1,4 @@
-// The lab's sample device, with some settings changed.
+// Makes a test device like the lab's sample device, with some settings changed.
 #pragma once
 
 #include <map>
@@ -7,7 +7,7 @@
 
 #include "support/device_settings.h"
 
-// By name. No value takes the setting out.
+// New values of settings, by their names. std::nullopt removes a setting.
 using SettingChanges = std::map<std::string, std::optional<std::string>>;
 
 inline void MakeSampleDevice(const TestDevice& device, const SettingChanges& changes = {}) {
@@ -23,6 +23,7 @@ inline void MakeSampleDevice(const TestDevice& device, const SettingChanges& cha
   WriteFile(device.folder() / "access_points", ReadFile(LabFile("sample_device/access_points")));
 }
 
+// Returns the settings that give "eth0" a static address.
 inline SettingChanges StaticEthernet(const std::string& address) {
   return {{"EthernetIpMethod", "1"},
           {"EthernetAddress", address},

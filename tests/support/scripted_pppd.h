@@ -1,5 +1,6 @@
-// A pppd of the test's own, first on the search path, which logs and ends as the real one does. It
-// needs the lab's network (lab/network_lab.h).
+// Stands in for pppd, the host's PPP program, and does what the test wants. It logs and ends as the
+// real one does. It is found because its folder comes first in PATH. A test that uses it runs in
+// the lab's network (lab/network_lab.h).
 #pragma once
 
 #include <stdlib.h>
@@ -18,8 +19,9 @@ class ScriptedPppd {
     setenv("PATH", (folder_.string() + ":" + getenv("PATH")).c_str(), 1);
   }
 
-  // What it does from its next start on, in bash. It first writes the files "arguments", one a
-  // line, and "password". It has these commands:
+  // Sets what the program does from its next start on. `script` is in bash. Before it runs, the
+  // program writes its arguments to the file "arguments", one a line, and the password that it was
+  // given to "password". The script has these commands:
   //
   //   session     logs that a session is open
   //   connect     also makes "pppoe0" with 10.9.0.2 and the peer 10.9.0.1, until the program ends;
@@ -31,8 +33,10 @@ class ScriptedPppd {
     std::filesystem::permissions(folder_ / "pppd", std::filesystem::perms::owner_all);
   }
 
+  // Lets the script go on that waits with `await WORD`.
   void Tell(const std::string& word) const { std::ofstream(folder_ / word); }
 
+  // Returns the contents of a file that the program has written.
   std::string Read(const std::string& file) const { return ReadFile(folder_ / file); }
 
  private:

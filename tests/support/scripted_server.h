@@ -1,5 +1,5 @@
-// A server on loopback, inside the test's process, that says exactly the bytes it is told to. It
-// uses the host's sockets and none of our code.
+// A server inside the test's process, on the loopback interface, that sends exactly the bytes that
+// the test wants. It uses Linux's sockets and none of the code under test.
 #pragma once
 
 #include <arpa/inet.h>
@@ -17,18 +17,19 @@
 #include <thread>
 #include <vector>
 
-// A whole response. `lines` are further header lines, each with its end.
+// Returns a whole HTTP response. `lines` are further lines of the header, each with "\r\n".
 inline std::string Response(int status, std::string_view body = "", std::string_view lines = "") {
   return "HTTP/1.1 " + std::to_string(status) + " X\r\n" + std::string(lines) +
          "Content-Length: " + std::to_string(body.size()) + "\r\n\r\n" + std::string(body);
 }
 
-// The server's end of one connection. Reads give what there was when the client has closed.
+// The server's end of one connection. If the client closes it, every read returns what has come by
+// then.
 class Peer {
  public:
   Peer(int socket, int number) : socket_(socket), number_(number) {}
 
-  // 0 for the server's first connection.
+  // The server's first connection has the number 0, the next one 1.
   int number() const { return number_; }
   int socket() const { return socket_; }
 
@@ -38,6 +39,7 @@ class Peer {
     received_.erase(0, size);
     return bytes;
   }
+  // Reads up to and including `end`.
   std::string ReadThrough(std::string_view end) {
     while (received_.find(end) == std::string::npos) {
       if (!Receive()) return Read(received_.size());
@@ -47,7 +49,7 @@ class Peer {
   std::string ReadHeader() { return ReadThrough("\r\n\r\n"); }
   std::string ReadToEnd() { return Read(std::string::npos); }
 
-  // The header and the body that it announces, as they came.
+  // Reads a whole HTTP request: the header and the body that it announces, as they came.
   std::string ReadRequest() {
     const std::string header = ReadHeader();
     constexpr std::string_view kLength = "\r\nContent-Length: ";
@@ -64,7 +66,7 @@ class Peer {
     return request;
   }
 
-  // False when the client has gone.
+  // Returns false if the client has gone.
   bool Send(std::string_view bytes) {
     return send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) >= 0;
   }
@@ -97,8 +99,9 @@ class ScriptedServer {
     acceptor_ = std::thread([this] { Accept(); });
   }
 
-  // Answers the requests with `responses` in turn, on whichever connections they come, and keeps
-  // them for requests(). An empty response closes the connection, as does a request too many.
+  // Answers the requests with `responses` in turn, on whichever connections they come. requests()
+  // has them afterwards. If a response is empty, or if there are none left, the connection is
+  // closed.
   explicit ScriptedServer(std::vector<std::string> responses)
       : ScriptedServer([this, responses](Peer& peer) {
           for (std::string request; !(request = peer.ReadRequest()).empty();) {
@@ -110,7 +113,7 @@ class ScriptedServer {
   explicit ScriptedServer(std::initializer_list<std::string> responses)
       : ScriptedServer(std::vector<std::string>(responses)) {}
 
-  // Scripts that still read or send see their connections closed.
+  // Closes all connections, which ends scripts that still read or send.
   ~ScriptedServer() {
     shutdown(listener_, SHUT_RDWR);
     acceptor_.join();
@@ -128,9 +131,11 @@ class ScriptedServer {
     return "http://" + host() + std::string(path);
   }
 
-  // How many were accepted, and how many of those are closed again.
+  // Returns how many connections were accepted.
   int connections() const { return connections_; }
+  // Returns how many of them are closed again.
   int closed() const { return closed_; }
+  // Returns the requests so far, if the server was made with responses and not with a script.
   std::vector<std::string> requests() const {
     std::lock_guard hold(lock_);
     return requests_;

@@ -1,4 +1,4 @@
-// TLS on a scripted server's connection.
+// Speaks TLS on a connection of a ScriptedServer.
 #pragma once
 
 #include <string>
@@ -6,8 +6,8 @@
 #include "lab/tls_peer.h"
 #include "support/scripted_server.h"
 
-// Sends what `answer(request)` returns for each request, which has to come in one record. The
-// server's certificate and key are STEM.pem and STEM.key.
+// Answers each request with what `answer(request)` returns. A request must come in a single record.
+// The server's certificate is in the file STEM.pem and its key in STEM.key.
 void ServeTls(Peer& peer, const std::string& stem, auto answer) {
   lab::TlsEnd tls(lab::ReadCredential(stem));
   tls.Attach(base::Descriptor(dup(peer.socket())));

@@ -1,6 +1,6 @@
-// Tasks of the transfer engine as the main system leaves them on the disk. The files are written on
-// the host and by none of the engine's code, so the disk may be read-only. Write them before
-// kroDrebInit.
+// Tasks of the transfer engine as the main system leaves them on the disk. The files are written
+// directly on the host and without the engine's code, so the process may have the disk mounted
+// read-only. Write them before the engine starts (kroDrebInit).
 //
 //   StoredTask task = StoredSystemUpdate(0x01700000);
 //   task[oru::key::kRunState] = 3;
@@ -19,7 +19,7 @@
 #include "support/device.h"
 #include "support/files.h"
 
-// A number has the size of its type.
+// A parameter of a task: a text or a number. A number takes as many bytes as its type.
 struct StoredValue {
   StoredValue() = default;
   StoredValue(const char* text) : bytes(text) {}
@@ -31,8 +31,10 @@ struct StoredValue {
   std::string bytes;
 };
 
+// The parameters of a task by their keys (oru::key).
 using StoredTask = std::map<uint32_t, StoredValue>;
 
+// Returns the task's folder on the host.
 inline std::filesystem::path StoredTaskFolder(const TestDevice& device, int32_t id) {
   char name[9];
   snprintf(name, sizeof name, "%08x", id);
@@ -49,7 +51,7 @@ inline void WriteStoredTask(const TestDevice& device, int32_t id, const StoredTa
   WriteFile(StoredTaskFolder(device, id) / "f0.pdb", "");
 }
 
-// A download of one item of 1000 bytes, not yet begun.
+// Returns a download of one item of 1000 bytes that hasn't begun yet.
 inline StoredTask StoredDownload(KroDrebTaskSubType sub_type) {
   using namespace oru::key;
   return {{kType, KRO_DREB_TASK_TYPE_DOWNLOAD},
@@ -74,7 +76,7 @@ inline StoredTask StoredSystemUpdate(uint32_t sdk_version) {
   return task;
 }
 
-// A content id has 36 characters, a version is like "01.05".
+// Returns a download of a patch. `content_id` has 36 characters, and `version` is like "01.05".
 inline StoredTask StoredPatch(const std::string& content_id, const std::string& version) {
   StoredTask task = StoredDownload(KRO_DREB_TASK_SUB_TYPE_PATCH);
   task[oru::key::kContentId] = content_id;

@@ -1,5 +1,5 @@
-// Watches the system calls of a piece of work, and makes some fail: for what no disk does on
-// demand.
+// Watches the system calls of a piece of work and makes some of them fail. So tests can have errors
+// that no disk gives on demand, or do something at the moment when a call is made.
 #pragma once
 
 #include <linux/filter.h>
@@ -21,7 +21,7 @@
 #include "base/descriptor.h"
 
 struct SystemCall {
-  // Of a call whose first argument is a descriptor.
+  // Returns the path of the file, for a call whose first argument is a descriptor.
   std::filesystem::path File() const {
     return std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(data.args[0]));
   }
@@ -29,9 +29,9 @@ struct SystemCall {
   seccomp_data data;
 };
 
-// Runs `work` on a thread of its own. Before each call with one of the `numbers` (SYS_fsync) that
-// this thread or one that it starts makes, `judge` runs on the caller's thread. It returns 0 to let
-// the call happen, or the errno that it is to fail with.
+// Runs `work` on a thread of its own. `numbers` are the calls to watch, for example SYS_fsync.
+// Before that thread, or one that it starts, makes such a call, `judge` runs on the caller's
+// thread. It returns 0 to let the call happen, or the `errno` with which the call fails.
 inline void InterceptCalls(std::initializer_list<uint32_t> numbers,
                            const std::function<int(const SystemCall&)>& judge,
                            const std::function<void()>& work) {
@@ -43,7 +43,8 @@ inline void InterceptCalls(std::initializer_list<uint32_t> numbers,
   }
   filter.push_back(BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW));
 
-  // No promise: a sanitizer makes calls of its own in one, before anybody could answer them.
+  // This isn't a std::promise, because setting one makes system calls under a sanitizer. They would
+  // be intercepted before anybody could answer them.
   std::atomic<int> installed = -1;
   std::atomic<bool> done = false;
   const std::jthread worker([&] {

@@ -1,4 +1,5 @@
-// A file on a disk that loses data: to see that a transfer calls no file whole that isn't.
+// A file on a disk that loses data. It shows whether a transfer ever takes a damaged file for a
+// complete one.
 #pragma once
 
 #include <cerrno>
@@ -9,15 +10,15 @@
 #include "support/files.h"
 #include "support/system_calls.h"
 
-// When a sync of the file fails, what was written to it since the last good one is gone, as it is
-// from the kernel's cache.
+// When a sync of the file (fsync) fails, everything that was written since the last successful sync
+// is gone. Real disks and the kernel's cache can do that.
 class UnsafeFile {
  public:
   explicit UnsafeFile(std::filesystem::path path)
       : path_(std::move(path)), safe_(ReadFile(path_)) {}
 
-  // Runs `work`, in which the sync with that number fails; the first is 0. False if there were not
-  // so many.
+  // Runs `work`, in which the sync with the number `failing` fails. The first one has the number 0.
+  // Returns false if there were fewer.
   bool Run(int failing, const std::function<void()>& work) {
     int syncs = 0;
     const auto judge = [&](const SystemCall& call) {
@@ -30,7 +31,7 @@ class UnsafeFile {
     return syncs > failing;
   }
 
-  // What a power cut would leave.
+  // Returns the contents that the file would have after a power cut.
   const std::string& safe() const { return safe_; }
 
  private:

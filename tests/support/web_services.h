@@ -1,5 +1,6 @@
-// Stands in for the three media services: an HTTPS server on loopback that keeps each request as it
-// came and gives the answers that it is told to. Link lab_ca_list and lab_tls_peer.
+// Stands in for the three media services. It is an HTTPS server on the loopback interface that
+// remembers each request and gives the answers that the test wants. A test that uses it links
+// lab_ca_list and lab_tls_peer.
 //
 //   WebServices services;
 //   TestDevice device{services.DeviceConf()};
@@ -16,9 +17,10 @@
 #include "support/scripted_server.h"
 
 struct WebRequest {
-  // "POST /path?query"
+  // Returns the method and the path with its query: "POST /path?query".
   std::string Target() const { return head.substr(0, head.find(" HTTP/1.1\r\n")); }
-  // Empty if there is none. The case counts.
+  // Returns the value of a header line, or an empty string if there is none. The case of the name
+  // matters.
   std::string Header(const std::string& name) const {
     const size_t at = head.find("\r\n" + name + ": ");
     if (at == head.npos) return "";
@@ -32,7 +34,8 @@ struct WebRequest {
 
 class WebServices {
  public:
-  // With a key that is there already, which saves the time of making one.
+  // Makes a certificate for a host. If it is `trusted`, an authority of the device's list has
+  // issued it. It uses the authority's key, which saves the time of making another.
   static lab::Credential Certificate(const std::string& host, bool trusted = true) {
     const lab::Credential authority = lab::ListedAuthority(0);
     return lab::MakeCertificate(
@@ -48,20 +51,25 @@ class WebServices {
     return conf;
   }
 
+  // Sets the certificate that the server shows from the next connection on.
   void Present(const lab::Credential& credential) {
     const std::lock_guard hold(lock_);
     credential_ = credential;
   }
-  // For the next whole request that has no answer yet. One without any has its connection closed.
+  // Adds an answer to the queue, from which each whole request takes the next one. If the queue is
+  // empty when a request comes, its connection is closed.
   void Answer(int status, std::string_view body = "", std::string_view lines = "") {
     Queue({Response(status, body, lines), false});
   }
+  // Adds an answer that consists of these bytes and the end of the connection.
   void AnswerAndClose(const std::string& bytes) { Queue({bytes, true}); }
+  // Adds an answer that never comes, while the connection stays open.
   void KeepSilent() { Queue({"", false}); }
-  // Goes on with one byte after another.
+  // Adds an answer that begins with these bytes and then goes on for ever, one byte at a time.
   void Trickle(const std::string& begin) { Queue({begin, false, true}); }
 
-  // A whole request is here before its answer leaves; one that was broken off, some time after.
+  // Returns the requests so far. A whole request is among them before its answer is sent. One that
+  // was broken off appears some time after that.
   std::vector<WebRequest> requests() const {
     const std::lock_guard hold(lock_);
     return requests_;
