@@ -1,4 +1,4 @@
-// One attribute outside of any document.
+// One attribute of an element, as a copy that doesn't belong to a document.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,8 @@
 
 namespace kro::Xml {
 
-// Empty until `initialize`, or when there was no memory for a copy. The views that it gives are
-// valid until it changes.
+// Has neither name nor value before `initialize` is called. A copy has none either if there was no
+// memory for it. The strings that the functions return are valid until the attribute changes.
 class Attr {
  public:
   Attr() = default;

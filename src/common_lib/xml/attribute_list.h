@@ -1,5 +1,5 @@
-// The attributes of an element: given to a document's editing operations, and what a parse handler
-// gets with a start tag.
+// The attributes of an element. The SAX parser gives such a list to its handler with each start
+// tag, and a caller who adds an element to a document gives one to the document.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,13 @@
 
 namespace kro::Xml {
 
-// Empty until `initialize`, or when there was no memory for a copy. A copy owns its attributes, so
-// a handler may keep one of the list that it was given.
+// Holds nothing before `initialize` is called. A copy has attributes of its own, so a handler may
+// keep a copy of the list that it gets. If there was no memory for a copy, it holds nothing.
 class AttributeList {
  public:
   AttributeList() = default;
   AttributeList(const AttributeList& other);
-  // A view of the parser's own list, for the time of a callback.
+  // Shows the parser's own list to a handler. It is valid only during that call.
   explicit AttributeList(zHroAttrList& parsed) : list_(&parsed) {}
 
   int32_t initialize(const Initializer* initializer);
@@ -26,11 +26,13 @@ class AttributeList {
   bool isAvailable() const { return list_ != nullptr; }
 
   uint32_t getLength() const;
-  // Copies; empty ones when there is no such attribute.
+  // Returns a copy of the attribute with this name, or an empty one if there is none.
   Attr getAttribute(const String* name) const;
+  // Returns a copy of an attribute by its position, or an empty one if there is none.
   Attr getAttribute(uint32_t index) const;
 
-  // Keeps the first 128 bytes of a longer name. No two attributes have the same name.
+  // Adds an attribute. Only the first 128 bytes of its name are kept. Returns kDuplicateAttribute
+  // if there is an attribute with this name already.
   int32_t addAttribute(const String* name, const String* value);
   void clear();
 
@@ -38,7 +40,7 @@ class AttributeList {
 
  private:
   std::unique_ptr<zHroAttrList> own_;
-  zHroAttrList* list_ = nullptr;  // own_, or the parser's
+  zHroAttrList* list_ = nullptr;  // either `own_` or the parser's list
 };
 
 }  // namespace kro::Xml

@@ -1,8 +1,12 @@
-// The public handle of an XML document: build one, look around in it, write it as text.
+// An XML document in memory, by the library's public interface: build one, look for something in
+// it, and write it as text. To read a document from a text, use document_loader.h or, without
+// keeping it in memory, sax/parser.h.
 //
-// Operations that look for a node give invalidNodeId when there is none. Those that make or move
-// one give an id whose `node` is 0 instead, and leave the reason in getStatus. Names and texts are
-// copied into the document; what it gives out stays valid until it changes.
+// A function that looks for a node returns invalidNodeId if there is none. A function that makes,
+// moves or changes a node returns an id whose `node` is 0 if it fails, and getStatus says why.
+//
+// Names and texts that the caller gives are copied into the document. Strings that the functions
+// return are valid until the document changes.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +22,7 @@
 namespace kro::Xml {
 
 struct SerializeParameter {
-  uint32_t declaration = 0;  // bit 0: begin with the XML declaration
+  uint32_t declaration = 0;  // if bit 0 is set, the text begins with the XML declaration
   uint32_t reserved[4] = {};
 };
 
@@ -26,37 +30,53 @@ namespace Dom {
 
 class NodeList;
 
-// Empty until `initialize`; one thread at a time. A copy works on the same document, which ends
-// with the handle that was initialised.
+// This object only refers to a document. `initialize` makes the document, which is destroyed with
+// the object for which `initialize` was called. Copies of that object refer to the same document
+// and must not be used any longer than that. Only one thread at a time may use a document.
 class Document {
  public:
   Document() = default;
   Document(const Document& other) : document_(other.document_) {}
-  Document& operator=(const Document& other);  // an empty `other` changes nothing
+  // Does nothing if `other` has no document.
+  Document& operator=(const Document& other);
 
-  int32_t initialize(const Initializer* initializer);  // an empty document to be built
+  // Makes an empty document.
+  int32_t initialize(const Initializer* initializer);
   int32_t terminate();
   bool isAvailable() const { return document_ != nullptr; }
   bool isReadOnly() const;
 
-  // The outcome of the last operation that edited the tree or looked for a parent.
+  // Returns the result code of the last function that changed the document, or that looked for the
+  // parent of a node.
   int32_t getStatus() const;
   void resetStatus();
 
-  NodeId getDocRoot() const;  // the parent of the root element
-  NodeId getRoot() const;     // the root element
-  NodeId getXmlMeta() const;  // the first declaration before it
+  // Returns the node that stands for the document itself. The root element is its child.
+  NodeId getDocRoot() const;
+  // Returns the root element.
+  NodeId getRoot() const;
+  // Returns the first declaration or instruction before the root element.
+  NodeId getXmlMeta() const;
   NodeId getFirstChild(NodeId node) const;
   NodeId getLastChild(NodeId node) const;
+  // Returns the next child of the same parent.
   NodeId getSibling(NodeId node) const;
   NodeId getParent(NodeId node) const;
   bool hasChildNodes(NodeId node) const;
 
-  int32_t getNodeType(NodeId node) const;  // zHroNodeType, or -1 for no node
+  // Returns a zHroNodeType, or -1 if `node` refers to no node.
+  int32_t getNodeType(NodeId node) const;
+  // Returns the name of an element, or the text of any other node that has one.
   String getNodeName(NodeId node) const;
+  // Returns the text of a text node.
   String getText(NodeId node) const;
+  // Returns the text of a CDATA section, an instruction, a document type declaration or a comment.
   String getSkippedText(NodeId node) const;
+  // Returns what kind of reference ("&lt;") a node of type kEntityNode is: a zHroEntityType, or 0
+  // to 4 for & " < > '.
   int32_t getEntityType(NodeId node) const;
+  // Returns the text of a node of type kEntityNode: the name of a named reference, or the character
+  // of a numeric one. There is none for & " < > '.
   String getEntity(NodeId node) const;
 
   bool hasAttributes(NodeId node) const;
@@ -64,47 +84,69 @@ class Document {
   NodeId getNextAttr(NodeId attr) const;
   String getAttrName(NodeId attr) const;
   String getAttrValue(NodeId attr) const;
+  // Returns the value of an element's attribute by its name.
   String getAttribute(NodeId node, const String* name) const;
 
-  // Replace what `out` held.
+  // Fills `out` with the children of a node. What the list held before is gone.
   int32_t getChildNodes(NodeId node, NodeList* out) const;
+  // Fills `out` with the attributes of an element. What the list held before is gone.
   int32_t getAttributes(NodeId node, NodeList* out) const;
+  // Fills `out` with the elements of this name among `node` and all that is below it. The name "*"
+  // means all elements. What the list held before is gone.
   int32_t getElementsByTagName(NodeId node, const String* name, NodeList* out) const;
 
-  // An element with or without attributes and text, as the last child of `parent` or on its own.
-  // What is on its own belongs to the caller until it is inserted or deleted. Without a name, as
-  // without text for a text node, these give invalidNodeId.
+  // Makes an element and puts it behind the other children of `parent`. `attributes` and `text` may
+  // be null. Returns invalidNodeId if the name is empty.
   NodeId addElementChild(NodeId parent, const String* name, const AttributeList* attributes,
                          const String* text);
+  // Makes an element that isn't in the tree yet. The caller must insert it (insertNode) or delete
+  // it (recurseDelete). `attributes` and `text` may be null. Returns invalidNodeId if the name is
+  // empty.
   NodeId createElement(const String* name, const AttributeList* attributes, const String* text);
+  // Makes a text node that isn't in the tree yet. The caller must insert it (insertNode) or delete
+  // it (recurseDelete). Returns invalidNodeId if the text is empty.
   NodeId createTextNode(const String* text);
-  // Puts `node` directly after `reference`, or first when that is no node.
+  // Puts `node`, which isn't in the tree yet, directly behind the child `reference` of `parent`. If
+  // `reference` refers to no node, `node` becomes the first child.
   NodeId insertNode(NodeId parent, NodeId reference, NodeId node);
+  // Takes a node out of the tree. The caller must insert it again (insertNode) or delete it
+  // (recurseDelete).
   NodeId removeChild(NodeId child, NodeId parent);
-  int32_t recurseDelete(NodeId node);  // with everything below it
+  // Deletes a node with all that is below it.
+  int32_t recurseDelete(NodeId node);
 
   int32_t setText(NodeId node, const String* text);
+  // Changes an attribute of an element, or adds it.
   int32_t setAttribute(NodeId node, const String* name, const String* value);
+  // Does what setAttribute does.
   int32_t setAttrValue(NodeId node, const String* name, const String* value) {
     return setAttribute(node, name, value);
   }
+  // Replaces all attributes of an element.
   int32_t setAttributeList(NodeId node, const AttributeList* attributes);
   int32_t removeAttribute(NodeId node, const String* name);
+  // Removes all attributes of an element.
   int32_t removeAttributes(NodeId node);
 
-  // Makes a document that was loaded editable.
+  // Makes it possible to change a document that was read from a text. All ids of its nodes become
+  // invalid. Returns the node that stands for the document itself.
   NodeId setWritable();
+  // Copies a node of another document, with all that is below it, and puts the copy directly behind
+  // the child `reference` of `parent`. Returns `parent`.
   NodeId importNode(NodeId parent, NodeId reference, const Document* source, NodeId sourceNode);
+  // Puts a copy of the document `source` around this one: the copy's root element becomes the root,
+  // and the old root element is put below it. `source` must not be read-only. `node` must refer to
+  // a node, but it doesn't matter to which.
   int32_t importParent(const Document* source, NodeId node);
 
-  // `out` views a text that this handle keeps until the next call or its end, with a zero byte
-  // after it.
+  // Writes the document as text. `out` refers to memory that this object keeps until the next call
+  // of this function. Behind the text comes a zero byte.
   int32_t serialize(const SerializeParameter* parameter, String* out);
 
  private:
   std::unique_ptr<zHroDoc> own_;
-  zHroDoc* document_ = nullptr;  // own_, or that of the handle this one was copied from
-  zhro::Buffer text_;
+  zHroDoc* document_ = nullptr;  // either `own_` or that of the object from which this was copied
+  zhro::Buffer text_;            // what `serialize` has written last
 };
 
 }  // namespace Dom

@@ -1,4 +1,4 @@
-// Reads a whole document from memory or from a file.
+// Turns an XML text in memory or in a file into a document (dom/doc.h).
 #pragma once
 
 #include <memory>
@@ -8,9 +8,11 @@
 
 namespace zHUtils {
 
-// On success `document` is the one that was read, in its read-only form, else null.
+// Reads a text in memory. `document` becomes the document, which is read-only, or null if the text
+// has an error.
 zHResult GetDocumentFromBuffer(std::string_view text, std::unique_ptr<zHroDoc>& document);
-// kNoMemory also when the file can't be read.
+// Reads the file at `path`. `document` becomes the document, which is read-only, or null. Returns
+// kNoMemory also if the file can't be read.
 zHResult GetDocument(const char* path, std::unique_ptr<zHroDoc>& document);
 
 }  // namespace zHUtils

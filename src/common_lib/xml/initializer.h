@@ -1,4 +1,4 @@
-// The XML library's instance: it names the allocator that documents, parsers and lists live on.
+// Starts the XML library and says where it takes its memory from.
 #pragma once
 
 #include <cstddef>
@@ -6,27 +6,30 @@
 
 namespace kro::Xml {
 
-// Implemented by the library's user. Serves several threads when they use the library.
+// The caller of the library implements this. If several threads use the library, they call it at
+// the same time.
 class MemAllocator {
  public:
   virtual ~MemAllocator() = default;
-  virtual void* allocate(size_t size, void* userData) = 0;  // null when there is no room
+  // Returns null if there is no memory.
+  virtual void* allocate(size_t size, void* userData) = 0;
   virtual void deallocate(void* memory, void* userData) = 0;
 };
 
 struct InitParameter {
   MemAllocator* allocator = nullptr;
-  void* userData = nullptr;  // handed to the allocator with every call
+  void* userData = nullptr;  // passed to the allocator in each call
   uintptr_t reserved[4] = {};
 };
 
 class MemAllocatorAdapter;
 
-// One at a time is initialised in the whole process. Start and end it while no other thread uses
-// the library.
+// Documents and parsers can be made while one of these objects is initialised. There can be only
+// one at a time in the whole process. No other thread may use the library while it is initialised
+// or terminated.
 //
-// What is still alive at the end keeps its memory and gives it back to the allocator that it came
-// from, so the allocator must outlive that too.
+// A document or parser that still exists after that can be used further, and gives its memory back
+// to the same allocator. So the allocator must exist until the last of them is gone.
 class Initializer {
  public:
   Initializer() = default;
@@ -34,8 +37,8 @@ class Initializer {
   Initializer(const Initializer&) = delete;
   Initializer& operator=(const Initializer&) = delete;
 
-  // Copies `param`. kAlreadyInitialized, a positive value, while this or another one is
-  // initialised; this one is then as unusable as before. Any other result of 0 or more is success.
+  // Returns 0 if it succeeds. Returns kAlreadyInitialized, which is positive, if this or another
+  // Initializer is initialised already; this call has done nothing then. `param` is copied.
   int32_t initialize(const InitParameter* param);
   int32_t terminate();
 

@@ -1,27 +1,29 @@
-// Names a node of a document.
+// How callers of the XML library refer to a node of a document.
 #pragma once
 
 #include "common_lib/xml/dom/doc.h"
 
 namespace kro::Xml::Dom {
 
+// Refers to a node as long as the document exists and contains the node. `invalidNodeId` refers to
+// no node.
 struct NodeId {
   constexpr NodeId() = default;
   constexpr NodeId(zHroDoc* in, zHroNode which, bool is_meta)
       : document(in), node(which), meta(is_meta) {}
-  // `node` of `document`; no node gives the invalid id.
+  // Returns the id of `node` in `document`, or invalidNodeId if `node` is 0.
   static NodeId Of(zHroDoc* document, zHroNode node) {
     return node ? NodeId(document, node, false) : NodeId();
   }
 
   bool operator==(const NodeId&) const = default;
-  // 0 stands for the invalid id; no id equals another number.
+  // An id can be compared with 0: only invalidNodeId equals it. No id equals another number.
   bool operator==(int number) const { return number == 0 && !*this; }
   bool operator!() const { return *this == NodeId(); }
 
   zHroDoc* document = nullptr;
   zHroNode node = 0;
-  bool meta = false;  // a declaration before the root element
+  bool meta = false;  // whether the node is a declaration before the root element
 };
 
 inline constexpr NodeId invalidNodeId;

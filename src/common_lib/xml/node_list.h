@@ -1,4 +1,4 @@
-// What a document's queries found.
+// The list in which a document returns several nodes.
 #pragma once
 
 #include <cstdint>
@@ -11,14 +11,16 @@
 
 namespace kro::Xml::Dom {
 
-// Only a query of Document fills it, and that document must outlive it. A copy is empty.
+// A list is empty until it is given to Document::getChildNodes or another function that fills it.
+// It can be used as long as that document exists. A copy of a list is always empty.
 class NodeList {
  public:
   NodeList() = default;
   NodeList(const NodeList&) {}
   NodeList& operator=(const NodeList&) = delete;
 
-  int32_t initialize(const Initializer* initializer);  // never succeeds
+  // Always fails: only a document can fill a list.
+  int32_t initialize(const Initializer* initializer);
   int32_t terminate();
   void clear() { nodes_.reset(); }
   bool isAvailable() const { return nodes_ != nullptr; }
@@ -26,8 +28,9 @@ class NodeList {
   uint32_t getLength() const { return nodes_ ? nodes_->GetLength() : 0; }
   NodeId item(uint32_t position) const;
   NodeId operator[](uint32_t position) const { return item(position); }
-  // The first node of this name; the node itself when the list holds it.
+  // Returns the first node of the list with this name, or invalidNodeId.
   NodeId findItem(const String* name) const;
+  // Returns `node` if the list contains it, or invalidNodeId.
   NodeId findItem(NodeId node) const;
 
   NodeId insertFirst(NodeId node);
@@ -36,6 +39,7 @@ class NodeList {
 
  private:
   friend class Document;
+  // Replaces what the list held. It owns `nodes` from now on.
   void Take(zHroDoc* document, zHroNodeList* nodes);
 
   std::unique_ptr<zHroNodeList> nodes_;

@@ -1,4 +1,5 @@
-// Result codes of the public XML interface. 0 is success, positive values inform.
+// The result codes of the XML library's public interface. 0 means success. Positive codes say
+// something about a call that has succeeded or has done nothing, negative codes are failures.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +9,10 @@
 
 namespace kro::Xml {
 
-constexpr int32_t kMoreInput = 0x00850001;  // the parse is suspended: feed the next chunk
-constexpr int32_t kStopped = 0x00850002;    // a handler ended the parse
+// The document isn't complete yet: call `parse` with the next piece.
+constexpr int32_t kMoreInput = 0x00850001;
+// The caller's handler has returned a value other than 0, which ends the parse.
+constexpr int32_t kStopped = 0x00850002;
 constexpr int32_t kAlreadyInitialized = 0x00850003;
 
 constexpr int32_t kFailure = base::ErrorCode(0x80850000);
@@ -18,7 +21,8 @@ constexpr int32_t kNotInitialized = base::ErrorCode(0x80850002);
 constexpr int32_t kInvalidArgument = base::ErrorCode(0x80850003);
 constexpr int32_t kNotSupported = base::ErrorCode(0x80850004);
 
-// The text is not well formed.
+// Errors in the XML text.
+
 constexpr int32_t kUnexpectedEnd = base::ErrorCode(0x80850008);
 constexpr int32_t kBadCharacterReference = base::ErrorCode(0x80850009);
 constexpr int32_t kEndTagMismatch = base::ErrorCode(0x8085000A);
@@ -39,8 +43,10 @@ constexpr int32_t kSecondRoot = base::ErrorCode(0x80850018);
 constexpr int32_t kNoRoot = base::ErrorCode(0x80850019);
 constexpr int32_t kDuplicateAttribute = base::ErrorCode(0x8085001A);
 
-// Documents.
-constexpr int32_t kTooLarge = base::ErrorCode(0x80850200);  // or a node list without memory
+// Errors of operations on documents.
+
+// A table of the document is full, or there was no memory for a list of nodes.
+constexpr int32_t kTooLarge = base::ErrorCode(0x80850200);
 constexpr int32_t kNodeNotFound = base::ErrorCode(0x80850201);
 constexpr int32_t kReadOnly = base::ErrorCode(0x80850202);
 constexpr int32_t kElementNamesFull = base::ErrorCode(0x80850203);
@@ -49,7 +55,7 @@ constexpr int32_t kTooManyAttributes = base::ErrorCode(0x80850205);
 constexpr int32_t kNotCompact = base::ErrorCode(0x80850209);
 constexpr int32_t kWrongNode = base::ErrorCode(0x8085020A);
 
-// The parser core's code in this interface's form.
+// Translates a code of the parser core (core/result.h) into one of these.
 int32_t zHResultToResultType(zHResult code);
 
 }  // namespace kro::Xml

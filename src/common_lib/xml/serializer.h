@@ -1,4 +1,4 @@
-// Turns a document back into text.
+// Writes a document as XML text.
 #pragma once
 
 #include <string_view>
@@ -8,12 +8,17 @@
 
 namespace zHUtils {
 
+// The line with which an XML text begins, if the caller of zHToXML wants it.
 inline constexpr std::string_view xmlDeclStr = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n";
 
-// Appends the document from its root element on to `text`, and a zero byte that its size doesn't
-// count. The text is compact: no line breaks or indentation of its own. Texts and attribute values
-// are written as the document holds them, so "<" and "&" in them must have been escaped before.
-// kNoMemory is the one failure; `text` then holds a part.
+// Appends the root element with all that is in it to `text`. Behind the text comes a zero byte,
+// which the size of `text` doesn't count. The text has no line breaks and no indentation that
+// aren't in the document.
+//
+// Texts and attribute values are written as they are. If they may contain "<" or "&", the caller
+// has to replace these by "&lt;" and "&amp;" before he puts the texts into the document.
+//
+// Returns 0 or kNoMemory. In the latter case `text` contains only a part of the document.
 zHResult zHToXML(const zHroDoc& document, bool declaration, zhro::Buffer& text);
 
 }  // namespace zHUtils

@@ -1,4 +1,4 @@
-// Names and texts as the XML interface takes and gives them.
+// The string type of the XML library's public interface.
 #pragma once
 
 #include <cstdint>
@@ -7,11 +7,12 @@
 
 namespace kro::Xml {
 
-// Views bytes that somebody else owns; they need not end with a zero byte.
+// A text that somebody else owns: this is only a pointer and a length. The text need not end with a
+// zero byte.
 struct String {
   String() = default;
   String(const char* bytes, uint32_t count) : data(bytes), length(count) {}
-  // A whole zero-terminated text; null gives an empty view.
+  // Takes a text that ends with a zero byte. Null gives an empty string.
   String(const char* text) : data(text), length(text ? static_cast<uint32_t>(strlen(text)) : 0) {}
   explicit String(std::string_view text)
       : data(text.data()), length(static_cast<uint32_t>(text.size())) {}
@@ -23,6 +24,7 @@ struct String {
   uint32_t length = 0;
 };
 
+// Another name by which the system's libraries know String.
 using SimpleData = String;
 
 }  // namespace kro::Xml

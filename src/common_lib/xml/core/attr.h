@@ -1,5 +1,5 @@
-// The attributes of one tag, in document order: what the parser hands to `startElement` and what
-// the document store takes.
+// The attributes of one tag, in the order in which they are written. The parser core (zHro) gives
+// them to its receivers, and documents (dom/doc.h) take them.
 #pragma once
 
 #include <cstdint>
@@ -9,12 +9,16 @@
 #include "common_lib/xml/core/buffer.h"
 #include "common_lib/xml/core/memory.h"
 
-// Name and value are copies and end with a zero byte, which their lengths don't count.
+// One attribute. It has its own copies of the name and the value. Both end with a zero byte, which
+// the lengths don't count.
 class zHroAttr : public zhro::CoreObject {
  public:
-  // Buffers of the first size. The other operations make them when missing.
+  // Takes memory for a name and a value of usual length. This isn't necessary: the other functions
+  // take memory when they need it.
   zHResult Initialize();
+  // Copies another attribute.
   zHResult Initialize(const zHroAttr& other);
+  // Empties the name and the value, but keeps their memory.
   void clear();
 
   zHResult setName(std::string_view name);
@@ -24,8 +28,10 @@ class zHroAttr : public zhro::CoreObject {
 
   std::string_view name() const { return name_.view(); }
   std::string_view value() const { return value_.view(); }
-  const char* GetName() const;   // never null
-  const char* GetValue() const;  // never null
+  // Never returns null.
+  const char* GetName() const;
+  // Never returns null.
+  const char* GetValue() const;
   int32_t GetNameLength() const { return static_cast<int32_t>(name_.size()); }
   int32_t GetValueLength() const { return static_cast<int32_t>(value_.size()); }
 
@@ -38,7 +44,8 @@ class zHroAttr : public zhro::CoreObject {
   zHroAttr* next_ = nullptr;
 };
 
-// Owns its attributes; up to 16 removed ones are kept for reuse. No two have the same name.
+// A list of attributes. When it is cleared, it keeps up to 16 of them for the next tag, which saves
+// taking memory for each tag of a document.
 class zHroAttrList : public zhro::CoreObject {
  public:
   zHroAttrList() = default;
@@ -46,29 +53,37 @@ class zHroAttrList : public zhro::CoreObject {
   zHroAttrList(const zHroAttrList&) = delete;
   zHroAttrList& operator=(const zHroAttrList&) = delete;
 
-  zHResult Initialize(const zHroAttrList& other);  // copies every attribute
+  // Copies all attributes of another list.
+  zHResult Initialize(const zHroAttrList& other);
 
   int32_t GetLength() const { return length_; }
   zHroAttr* first() const { return first_; }
-  zHroAttr* GetAttribute(int32_t index) const;  // null beyond the end
+  // Returns an attribute by its position, or null if there is none.
+  zHroAttr* GetAttribute(int32_t index) const;
+  // Returns an attribute by its name, or null if there is none.
   zHroAttr* GetAttribute(std::string_view name) const;
   zHroAttr* GetAttribute(const char* name, int32_t length) const {
     return GetAttribute(std::string_view(name, length));
   }
 
-  // kInvalidArgument for an empty name, kDuplicateAttribute for one that is there.
+  // Adds an attribute. Returns kInvalidArgument if the name is empty, and kDuplicateAttribute if
+  // the list has an attribute with this name.
   zHResult AddAttribute(std::string_view name, std::string_view value);
 
-  // For the parser, which fills an attribute in pieces before it adds it: a cleared one, or null
-  // without memory.
+  // Returns an empty attribute that isn't in the list yet, or null if there is no memory. The
+  // parser uses it because it reads names and values in pieces, and calls addAttribute in the end.
   std::unique_ptr<zHroAttr> getAttrObject();
-  // False when the name is there already. The attribute is added all the same.
+  // Adds an attribute that getAttrObject has made. Returns false if the list has an attribute with
+  // this name already, but adds it all the same.
   bool addAttribute(std::unique_ptr<zHroAttr> attribute);
 
+  // Removes all attributes, but keeps some of their memory for the next ones.
   void Clear();
+  // Removes all attributes and frees all memory.
   void Destroy();
 
  private:
+  // Keeps a removed attribute for getAttrObject, or deletes it if 16 are kept already.
   void Recycle(zHroAttr* attribute);
 
   zHroAttr* first_ = nullptr;

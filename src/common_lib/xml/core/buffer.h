@@ -1,5 +1,5 @@
-// A growing run of bytes from the core's memory. Running out of memory is reported, never thrown,
-// and leaves the content as it was.
+// A sequence of bytes that can grow. Its memory comes from the parser core (memory.h). If there is
+// no memory, the functions return false and the content stays as it was; nothing is thrown.
 #pragma once
 
 #include <cstdint>
@@ -14,19 +14,23 @@ class Buffer {
   Buffer(Buffer&& other) noexcept;
   Buffer& operator=(Buffer&& other) noexcept;
 
-  // Room for `capacity` bytes in all. Grows at least to twice the old capacity, so that appending
-  // costs constant time on average; new room is filled with zeros.
+  // Makes room for `capacity` bytes in all. If the buffer has to grow, it grows at least to twice
+  // its size, so a long row of Append calls doesn't copy the content again and again. The new room
+  // is filled with zeros.
   [[nodiscard]] bool Reserve(size_t capacity);
-  // Leaves room for a terminating zero byte behind the content. `bytes` may lie in this buffer.
+  // Adds bytes at the end. There is always room for one more byte behind them, so the caller can
+  // put a zero there. `bytes` may be a part of this buffer.
   [[nodiscard]] bool Append(std::string_view bytes);
-  void Clear() { size_ = 0; }  // keeps the room
+  // Empties the buffer, but keeps its memory.
+  void Clear() { size_ = 0; }
 
   char* data() { return data_; }
   const char* data() const { return data_; }
   size_t size() const { return size_; }
   size_t capacity() const { return capacity_; }
   std::string_view view() const { return {data_, size_}; }
-  // For who writes into data() himself; at most capacity().
+  // Changes the size of the content. Callers who write into data() themselves need this. `size`
+  // must not be more than capacity().
   void set_size(size_t size) { size_ = size; }
 
  private:

@@ -1,4 +1,6 @@
-// Reads an XML document in chunks and reports what it finds to a receiver, piece by piece.
+// The event parser of the parser core (zHro): reads an XML text, which may come in several chunks,
+// and tells a receiver (processor.h) about each tag and each text in it. The two public SAX parsers
+// are built on it.
 #pragma once
 
 #include <array>
@@ -10,45 +12,57 @@
 #include "common_lib/xml/core/processor.h"
 #include "common_lib/xml/core/tokenizer.h"
 
-// Belongs to one thread at a time. The receiver is called inside Parse. It may drop the document
-// there, change the options and name another receiver, but Parse, SaveContext and Resume refuse it.
+// Only one thread at a time may use a parser. The receiver is called while Parse runs. There it may
+// call Reset, SetProcessor and the functions that set options, but not Parse, SaveContext or
+// Resume, which fail then.
 class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
  public:
   zHroXMLParser() = default;
   zHroXMLParser(const zHroXMLParser&) = delete;
   zHroXMLParser& operator=(const zHroXMLParser&) = delete;
 
-  // In offset mode text arrives with its place in the document. A receiver can't be taken away
-  // while it is called.
+  // Names the receiver. With `offset_mode` it is also told where in the document each text lies.
+  // Null removes the receiver, but does nothing while the receiver is called.
   void SetProcessor(zHroXMLProcessor* processor, bool offset_mode);
+  // Says which pointer the receiver gets as `ctx` in each call.
   void SetUserContext(void* ctx) { context_.user_context = ctx; }
 
+  // Sets TokenizerOptions::skip_white_space.
   void SkipIgnorableWhiteSpace(bool flag) { context_.options.skip_white_space = flag; }
+  // Sets TokenizerOptions::resolve_text.
   void SetResolveEntity(bool flag) { context_.options.resolve_text = flag; }
+  // Sets TokenizerOptions::resolve_attributes.
   void SetResolveAttributeEntity(bool flag) { context_.options.resolve_attributes = flag; }
 
-  // 0 when the document is complete, kMoreInput before that. Any other code has gone to the
-  // receiver's fatalError, and the next call begins a new document. Only what keeps a parse from
-  // beginning is not told to the receiver: none is set, no memory, a chunk of 2 GB or more, a call
-  // by the receiver.
+  // Reads the next chunk of a document. `last` says that no more chunks follow. Returns 0 if the
+  // document is complete and kMoreInput if it isn't.
+  //
+  // Any other code means that the document has an error or that the receiver has ended the parse.
+  // The receiver has got the code in a call of fatalError, and the next call of Parse begins a new
+  // document. A call that can't even begin only returns its code: if there is no receiver or no
+  // memory, if the chunk has 2 GB or more, or if the receiver itself calls this function.
   zHResult Parse(std::string_view chunk, bool last);
-  // Drops a document that is not complete. From a receiver: when the chunk has been read.
+  // Drops a document that isn't complete. If the receiver calls this, the document is dropped when
+  // the current chunk has been read.
   void Reset();
-  // The receiver is being called.
+  // Returns whether Parse runs now, so whether it is the receiver who asks.
   bool parsing() const { return parsing_; }
 
-  // Puts the open document aside with its receiver and options, so that another can be read. Gives
-  // the number to resume it with, -1 when 16 are put aside or when refused, -2 without memory.
+  // Puts the current document aside, with its receiver and its options, so that another document
+  // can be read. Returns the number with which Resume goes on with it. Returns -1 if 16 documents
+  // have been put aside or if the receiver calls this, and -2 if there is no memory.
   int32_t SaveContext();
-  // Drops the open document for the saved one. -1 when there is none with that number, or when
-  // refused.
+  // Goes on with a document that SaveContext has put aside. The current document is dropped.
+  // Returns 0, or -1 if there is no such document or if the receiver calls this.
   int32_t Resume(int32_t index);
 
  protected:
-  // Tells the receiver. Front ends have codes of their own for it.
+  // Calls the receiver's fatalError. A public parser overrides this to translate the code into one
+  // of its own.
   virtual void ReportError(zHResult code);
 
  private:
+  // All that belongs to one document, so all that SaveContext puts aside.
   struct Context : zhro::CoreObject {
     zHroXMLProcessor* processor = nullptr;
     void* user_context = nullptr;
@@ -62,10 +76,11 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   zHResult Text(std::string_view text) override;
   zHResult ReferenceInText(const zhro::Reference& reference) override;
   zHResult PassedThrough(zHroSkippedKind kind, std::string_view piece) override;
+  // Gives text to the receiver. `offset` is the place of the text in the document.
   zHResult Characters(std::string_view text, int64_t offset);
 
   Context context_;
-  bool parsing_ = false;
-  bool reset_wanted_ = false;
+  bool parsing_ = false;       // Parse runs
+  bool reset_wanted_ = false;  // the receiver has called Reset
   std::array<std::unique_ptr<Context>, 16> saved_;
 };

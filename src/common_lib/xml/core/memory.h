@@ -1,8 +1,9 @@
-// The one source of memory of the XML parser core: a replaceable allocator for the whole process.
+// The memory of the XML parser core (zHro). All of it comes from one allocator, which can be
+// replaced at any time. Every block remembers the allocator that it came from and is given back to
+// that one.
 //
-// Every block remembers the allocator that it came from and goes back there, whatever has been
-// installed since. Allocation is as safe from several threads as the allocator; installing one and
-// counting instances are safe from any thread.
+// The functions may be called from any thread. Then the allocator must be usable from several
+// threads at the same time.
 #pragma once
 
 #include <cstddef>
@@ -16,28 +17,35 @@ namespace kro::zHro {
 class MemAllocator {
  public:
   virtual ~MemAllocator() = default;
-  virtual void* Malloc(size_t size, void* userData) = 0;  // null when there is no room
+  // Returns null if there is no memory.
+  virtual void* Malloc(size_t size, void* userData) = 0;
   virtual void Free(void* memory, void* userData) = 0;
 };
 
-// Null selects the standard heap. The allocator object must live until its last block is freed; on
-// return, the one before it is asked for no more memory. An allocator must not use XML itself.
+// Says where memory comes from from now on. Null means the standard heap. When the function
+// returns, the allocator before this one isn't asked for memory any more, but it must exist until
+// its last block has been given back. An allocator must not use XML itself.
 int32_t SetAllocator(MemAllocator* allocator, void* userData);
 
-// Every library instance counts itself, first thing, and takes itself back as the last. A negative
-// result means that it was not counted.
+// Each Initializer and each raw parser calls this before it does anything else. The first one of
+// them finds out here whether the allocator has any memory. Returns 0, or a negative code if it has
+// none.
 int32_t IncrementInstanceCount();
+// Undoes a successful IncrementInstanceCount.
 void DecrementInstanceCount();
 
 }  // namespace kro::zHro
 
-void* zHroMemAlloc(size_t size);  // null when there is no room
+// Returns null if there is no memory.
+void* zHroMemAlloc(size_t size);
+// Gives a block back to the allocator that it came from. Does nothing for null.
 void zHroMemFree(void* memory);
 
 namespace zhro {
 
-// Base of every object that the core allocates: `new (std::nothrow) T` takes its memory from the
-// core and gives null when there is none; `delete` and std::unique_ptr give it back.
+// The base class of all objects that the core creates with `new`. It lets `new (std::nothrow) T`
+// take its memory from zHroMemAlloc and return null if there is none, and lets `delete` give it
+// back.
 struct CoreObject {
   static void* operator new(size_t size, const std::nothrow_t&) noexcept {
     return zHroMemAlloc(size);

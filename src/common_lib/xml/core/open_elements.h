@@ -1,5 +1,5 @@
-// The names of a document's open elements, the innermost on top. They lie in one block, so opening
-// an element takes no memory of its own.
+// The names of the elements that have a start tag but no end tag yet. The parser needs them to
+// check the end tags. All names lie in one block of memory, so a start tag rarely needs new memory.
 #pragma once
 
 #include <string_view>
@@ -10,17 +10,23 @@ namespace zhro {
 
 class OpenElements {
  public:
-  // The next element's name, which may come in pieces. Push opens the element.
+  // Adds a piece to the name of the next element. Returns false if there is no memory.
   [[nodiscard]] bool AppendName(std::string_view piece) { return names_.Append(piece); }
+  // Opens the element whose name AppendName has gathered. Returns false if there is no memory.
   [[nodiscard]] bool Push();
+  // Closes the innermost element.
   void Pop();
 
   bool empty() const { return opened_ == 0; }
-  std::string_view top() const;  // followed by a zero byte
+  // Returns the name of the innermost element. Behind it comes a zero byte.
+  std::string_view top() const;
 
  private:
-  Buffer names_;       // each name, a zero byte, the name's size; then what AppendName has gathered
-  size_t opened_ = 0;  // bytes of names_ that belong to open elements
+  // For each open element its name, a zero byte and the size of the name. Behind them comes the
+  // name that AppendName gathers now.
+  Buffer names_;
+  // How many bytes of `names_` belong to open elements.
+  size_t opened_ = 0;
 };
 
 }  // namespace zhro

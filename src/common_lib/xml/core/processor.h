@@ -1,15 +1,13 @@
-// What the event parser reports to. Each call returns 0 to go on; anything else ends the parse.
-//
-// `ctx` is the parser's user context. Texts are slices of the caller's chunk or of the parser's
-// buffers, valid during the call only and not terminated; element names are terminated.
+// The receiver to which the event parser (event_parser.h) tells what it finds in an XML text.
 #pragma once
 
 #include <cstdint>
 
 class zHroAttrList;
 
-// What `skippedText` reports: a piece with more to come, and the last piece, which ends with the
-// closing delimiter.
+// What kind of text `skippedText` gets. Long texts come in several pieces. The kinds whose names
+// end in Piece mean that more pieces follow. The last piece ends with the closing characters, "-->"
+// for a comment.
 enum zHroSkippedKind : int32_t {
   kDoctypePiece = 4,
   kDoctype = 5,
@@ -21,26 +19,37 @@ enum zHroSkippedKind : int32_t {
   kComment = 11,
 };
 
-// What `entityData` reports.
+// What kind of reference `entityData` gets.
 enum zHroEntityKind : int32_t {
-  kUnknownEntity = 5,
-  kMalformedReference = 7,
+  kUnknownEntity = 5,       // a name that XML doesn't define, as in "&name;"
+  kMalformedReference = 7,  // a wrong number, as in "&#x;"
 };
 
+// Each function returns 0 if the parser is to go on. Any other value ends the parse.
+//
+// `ctx` is the pointer that the caller has given to the parser with SetUserContext. Texts and names
+// are valid only during the call. Names of elements end with a zero byte, texts don't.
 class zHroXMLProcessor {
  public:
   virtual ~zHroXMLProcessor() = default;
   virtual int32_t startDocument(void* ctx) = 0;
   virtual int32_t startElement(void* ctx, const char* name, int32_t nameLength,
                                zHroAttrList& attributes) = 0;
+  // Gets the text of an element. One text may come in several calls.
   virtual int32_t characters(void* ctx, const char* text, int32_t length) = 0;
   virtual int32_t endElement(void* ctx, const char* name, int32_t nameLength) = 0;
   virtual int32_t endDocument(void* ctx) = 0;
+  // Gets comments, instructions, CDATA sections and the document type declaration, which the parser
+  // doesn't interpret. `kind` is a zHroSkippedKind.
   virtual int32_t skippedText(void* ctx, int32_t kind, const char* text, int32_t length) = 0;
+  // Gets the name in a reference ("&name;") for which the parser knows no character. `kind` is a
+  // zHroEntityKind.
   virtual int32_t entityData(void* ctx, int32_t kind, const char* text, int32_t length) = 0;
-  virtual int32_t dataType(void*, int32_t, const char*, int32_t) { return 0; }  // never called
-  // Once for each failed parse; the result is ignored.
+  // Never called.
+  virtual int32_t dataType(void*, int32_t, const char*, int32_t) { return 0; }
+  // Called once when a parse fails or is ended. The result doesn't matter.
   virtual int32_t fatalError(void* ctx, int32_t code) = 0;
-  // In place of the other `characters` in offset mode: where in the whole document the text lies.
+  // Called instead of the other `characters` if the parser is in offset mode. The last argument is
+  // the place of the text in the document.
   virtual int32_t characters(void*, const char*, int32_t, int32_t) { return 0; }
 };

@@ -1,4 +1,4 @@
-// What the references of an XML text stand for: "&lt;", "&#65;", "&#x41;".
+// Finds out which characters are meant by the references in an XML text: "&lt;", "&#65;", "&#x41;".
 #pragma once
 
 #include <cstdint>
@@ -10,40 +10,43 @@
 
 namespace zhro {
 
-// The numbers are known to the document store and to event receivers.
+// The kinds of references. Documents and receivers use the same numbers (zHroEntityType,
+// zHroEntityKind).
 enum ReferenceKind : int32_t {
-  kFirstBuiltIn = 0,  // the five built-in entities: & " < > '
+  kFirstBuiltIn = 0,  // XML defines five names, for the characters & " < > ', from 0 to 4
   kLastBuiltIn = 4,
-  kUnknownName = kUnknownEntity,
-  kCharacterNumber = 6,
-  kMalformedNumber = kMalformedReference,
+  kUnknownName = kUnknownEntity,           // any other name
+  kCharacterNumber = 6,                    // the number of a character
+  kMalformedNumber = kMalformedReference,  // not a number, or not one of a character
 };
 
 class Reference {
  public:
-  // `name` stands between "&" and ";" and must outlive this object.
+  // `name` is what stands between "&" and ";". It must outlive this object.
   explicit Reference(std::string_view name);
 
   ReferenceKind kind() const { return kind_; }
-  size_t written_size() const { return written_size_; }  // from "&" to ";"
-  // The character that is meant. Without one, the name as it is written, but nothing for the number
-  // of a character that XML does not allow.
+  // Returns how long the reference is in the XML text, with "&" and ";".
+  size_t written_size() const { return written_size_; }
+  // Returns the character that is meant. If there is none, returns the name; but if the reference
+  // is the number of a character that XML doesn't allow, returns an empty text.
   std::string_view text() const {
     return name_.empty() ? std::string_view(character_, static_cast<size_t>(length_)) : name_;
   }
 
  private:
+  // Sets all members but `kind_`, which it returns.
   ReferenceKind Resolve();
 
-  std::string_view name_;  // empty when there is a character in its place
+  std::string_view name_;  // empty if `character_` holds what is meant
   size_t written_size_;
   char character_[5] = {};
   int32_t length_ = 0;
   ReferenceKind kind_;
 };
 
-// Appends `text` to `out` with the references that mean a character replaced by it. Unknown names
-// stay as they are written.
+// Appends `text` to `out` and replaces each reference by the character that it means. References
+// with unknown names stay as they are.
 zHResult ReplaceReferences(std::string_view text, Buffer& out);
 
 }  // namespace zhro

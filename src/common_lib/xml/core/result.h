@@ -1,5 +1,8 @@
-// Result codes of the parser core. 0 is success, positive values inform. Each front end translates
-// them into codes of its own.
+// The result codes of the parser core (zHro). 0 means success. The others are failures, except for
+// kMoreInput and kManagerExists.
+//
+// Callers of the public parsers see other codes: each of these parsers translates them into its
+// own.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +19,8 @@ constexpr zHResult kNoMemory = base::ErrorCode(0x80850000);
 constexpr zHResult kInvalidArgument = base::ErrorCode(0x80850002);
 constexpr zHResult kNotSupported = base::ErrorCode(0x80850004);
 
-// The text is not well formed.
+// Errors in the XML text.
+
 constexpr zHResult kUnexpectedEnd = base::ErrorCode(0x8085000A);
 constexpr zHResult kBadCharacterReference = base::ErrorCode(0x8085000B);
 constexpr zHResult kEndTagMismatch = base::ErrorCode(0x8085000D);
@@ -38,12 +42,13 @@ constexpr zHResult kNotXmlCharacter = base::ErrorCode(0x80850500);
 constexpr zHResult kNotDecimal = base::ErrorCode(0x80850502);
 constexpr zHResult kNotHexadecimal = base::ErrorCode(0x80850503);
 
-// The parse is suspended: feed the next chunk.
+// The document isn't complete yet: give the parser the next chunk.
 constexpr zHResult kMoreInput = base::ErrorCode(0x80850100);
-// A callback asked to stop.
+// The receiver has returned a value other than 0, which ends the parse.
 constexpr zHResult kStopped = base::ErrorCode(0x80850101);
 
-// The document store.
+// Errors of operations on documents (dom/doc.h).
+
 constexpr zHResult kNodeNotFound = base::ErrorCode(0x80850205);
 constexpr zHResult kReadOnly = base::ErrorCode(0x80850209);
 constexpr zHResult kTooManyAttributes = base::ErrorCode(0x8085020B);
@@ -57,7 +62,7 @@ constexpr zHResult kTooLarge = base::ErrorCode(0x80850210);
 
 namespace kro::zHro {
 
-// A core code in the form of this namespace's own interfaces.
+// Translates a code of the parser core into one of the raw parser (sax/raw_parser.h).
 int32_t zHResultToResult_t(zHResult code);
 
 }  // namespace kro::zHro

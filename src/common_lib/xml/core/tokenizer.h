@@ -1,11 +1,13 @@
-// Splits one XML document into its parts while it arrives in chunks of any size.
+// Splits an XML document into its parts: tags, texts, references, comments and so on. The event
+// parser and the loader of documents are built on it.
 //
-// A part may be cut by a chunk's end at any byte. Text and what is passed through uninterpreted
-// (declarations, instructions, CDATA sections, comments) are handed on as slices of the chunk, in
-// pieces where they are cut; tags and references are gathered first.
+// The document comes in chunks of any size, which may end in the middle of a part. Tags and
+// references are always reported whole. Texts, comments, CDATA sections, instructions and
+// declarations are reported in pieces if a chunk ends in them, so they never have to be copied.
 //
-// The document type declaration is not read, and names are whatever stands between delimiters.
-// White space outside the root element and behind everything that is passed through is dropped.
+// The document type declaration is reported but not interpreted. Names may contain any characters
+// that don't end them. White space is dropped outside the root element, and behind comments, CDATA
+// sections, instructions and declarations.
 #pragma once
 
 #include <cstdint>
@@ -21,15 +23,21 @@
 
 namespace zhro {
 
-// Receives the parts. A result other than 0 ends the document with that code.
+// Gets the parts of the document. If one of its functions doesn't return 0, the tokenizer stops and
+// returns that code.
 class TokenSink {
  public:
-  // The name is followed by a zero byte. An empty element gives both calls.
+  // Behind the name comes a zero byte.
   virtual zHResult StartTag(std::string_view name, zHroAttrList& attributes) = 0;
+  // Behind the name comes a zero byte. For an empty element ("<a/>") this is called directly after
+  // StartTag.
   virtual zHResult EndTag(std::string_view name) = 0;
   virtual zHResult Text(std::string_view text) = 0;
+  // Called only if TokenizerOptions::resolve_text is set. Otherwise references are part of the
+  // text.
   virtual zHResult ReferenceInText(const Reference& reference) = 0;
-  // Everything behind the opening delimiter; the last piece ends with the closing one.
+  // Gets a comment, a CDATA section, an instruction or the document type declaration, without the
+  // characters that begin it ("<!--") but with those that end it ("-->").
   virtual zHResult PassedThrough(zHroSkippedKind kind, std::string_view piece) = 0;
 
  protected:
@@ -37,28 +45,34 @@ class TokenSink {
 };
 
 struct TokenizerOptions {
-  bool skip_white_space = true;  // behind tags
-  bool resolve_text = false;     // without it, references are text like any other
+  // Drops white space directly behind a tag.
+  bool skip_white_space = true;
+  // Reports references in texts with ReferenceInText. Otherwise they are part of the text.
+  bool resolve_text = false;
+  // Replaces references in the values of attributes by the characters that they mean.
   bool resolve_attributes = false;
-  // What comes behind an empty root element is refused as it is behind an end tag. Only the code of
-  // a second root element depends on it.
+  // Changes only the result code for a second root element behind an empty one ("<a/><b/>"). It is
+  // kMarkupNotAllowed if this is set, otherwise kSecondRoot.
   bool empty_tag_is_end_tag = false;
 };
 
 class Tokenizer : public CoreObject {
  public:
-  // Both outlive this object. Options may change between chunks.
+  // `sink` and `options` must outlive this object. The options may be changed between two chunks.
   Tokenizer(TokenSink& sink, const TokenizerOptions& options) : sink_(sink), options_(options) {}
 
-  // 0 at the end of a complete document, kMoreInput before it. After any other code this object is
-  // of no more use.
+  // Reads the next chunk. `last` says that no more chunks follow. Returns 0 if the document is
+  // complete and kMoreInput if more chunks follow. After any other code this object can't be used
+  // any more.
   zHResult Feed(std::string_view chunk, bool last);
 
-  // During a call to the sink: how many bytes of the document, without a byte-order mark, lie
-  // before the end of the part that is reported.
+  // Returns the place in the document at which the part ends that the sink has just got. A
+  // byte-order mark at the beginning doesn't count. Only the sink may call this, while it is
+  // called.
   int64_t position() const { return earlier_ + (at_ - begin_); }
 
  private:
+  // What the tokenizer reads next.
   enum class State {
     kDocumentStart,
     kBetweenTokens,
@@ -77,7 +91,8 @@ class Tokenizer : public CoreObject {
     kReference,
     kPassThrough,
   };
-  // The numbers of what is passed through are its zHroSkippedKind.
+  // The parts of a document. Those that are only passed through have the number of their
+  // zHroSkippedKind.
   enum class Token {
     kNone,
     kStartTag,
@@ -90,8 +105,8 @@ class Tokenizer : public CoreObject {
     kReference = 15,
   };
 
-  // Each step reads some of the chunk and moves the state on. The chunk is not used up when it is
-  // called.
+  // Reads a part of the chunk, as `state_` says, by calling one of the functions below. There must
+  // be at least one byte left to read.
   zHResult Step();
   zHResult SkipByteOrderMark();
   zHResult NextToken();
@@ -111,36 +126,50 @@ class Tokenizer : public CoreObject {
   zHResult ReadReference();
   zHResult PassThrough();
 
+  // Goes on with a new part of the document in `state`. Returns kMarkupNotAllowed if the part can't
+  // stand here.
   zHResult Begin(Token token, State state);
+  // Returns whether a part of this kind can stand here.
   bool IsAllowed(Token token) const;
+  // Returns whether white space that comes now is dropped.
   bool DropsWhiteSpace() const;
-  bool SkipWhiteSpace();  // false when the chunk is used up
+  // Skips white space. Returns false if that was the rest of the chunk.
+  bool SkipWhiteSpace();
+  // Adds `attribute_`, whose value is complete, to the list.
   zHResult FinishAttribute();
+  // Reports the start tag. `empty` says that the element has no content ("<a/>").
   zHResult FinishStartTag(bool empty);
+  // Reports the end of the innermost element.
   zHResult FinishElement();
+  // Returns where the comment, CDATA section or instruction ends, or null if it goes on in the next
+  // chunk.
   const char* EndOfPassedThrough();
+  // Returns where the document type declaration ends, or null if it goes on in the next chunk.
   const char* EndOfDoctype();
+  // Returns the result code if the document ends here.
   zHResult UnfinishedCode() const;
 
   TokenSink& sink_;
   const TokenizerOptions& options_;
 
-  const char* begin_ = nullptr;  // the chunk
-  const char* at_ = nullptr;
-  const char* end_ = nullptr;
-  bool last_ = false;
-  int64_t earlier_ = 0;  // bytes in earlier chunks
+  const char* begin_ = nullptr;  // the beginning of the chunk
+  const char* at_ = nullptr;     // what is read next
+  const char* end_ = nullptr;    // the end of the chunk
+  bool last_ = false;            // no more chunks follow
+  int64_t earlier_ = 0;          // how many bytes the earlier chunks had
 
   State state_ = State::kDocumentStart;
-  Token token_ = Token::kNone;  // the one being read, else the one before
-  bool root_seen_ = false;
+  Token token_ = Token::kNone;  // the part that is read now or was read last
+  bool root_seen_ = false;      // the start tag of the root element has been read
   OpenElements open_;
-  zHroAttrList attributes_;
-  std::unique_ptr<zHroAttr> attribute_;  // the one being read
-  char quote_ = 0;
-  Buffer text_;             // a reference's name, or a value with its references replaced
-  char keyword_[7];         // what follows "<!"
-  size_t matched_ = 0;      // bytes of a delimiter, keyword or end tag's name read so far
+  zHroAttrList attributes_;              // of the start tag that is read now
+  std::unique_ptr<zHroAttr> attribute_;  // the attribute that is read now
+  char quote_ = 0;                       // the quotation mark that ends its value
+  Buffer text_;      // the name of a reference, or the new value of an attribute
+  char keyword_[7];  // what comes behind "<!"
+  // How many characters have been read of what is expected: of the byte-order mark, the keyword,
+  // the name in an end tag, or the characters that end a comment.
+  size_t matched_ = 0;
   bool in_subset_ = false;  // between the brackets of a document type declaration
 };
 

@@ -1,4 +1,4 @@
-// Classes of bytes, and UTF-8 as the parser core needs it. Nothing here allocates memory.
+// Functions for the characters of an XML text, which is in UTF-8.
 #pragma once
 
 #include <array>
@@ -9,13 +9,14 @@
 
 namespace zhro {
 
-// The classes that have a use; zHroUTF8Table gives a number to every kind of byte.
+// Values of zHroUTF8Table. Other values stand for single characters, such as '<'; nothing here
+// needs names for them.
 enum ByteClass : uint8_t {
-  kControl = 0,  // not allowed in XML text
-  kLead2 = 5,    // begins a sequence of 2, 3 or 4 bytes
-  kLead3 = 6,
-  kLead4 = 7,
-  kContinuation = 8,
+  kControl = 0,       // a character that XML doesn't allow
+  kLead2 = 5,         // the first byte of a character of 2 bytes
+  kLead3 = 6,         // the first byte of a character of 3 bytes
+  kLead4 = 7,         // the first byte of a character of 4 bytes
+  kContinuation = 8,  // any other byte of a character of several bytes
   kSpace = 21,
   kUnderscore = 22,
   kColon = 23,
@@ -27,7 +28,7 @@ enum ByteClass : uint8_t {
 
 }  // namespace zhro
 
-// The class of each byte.
+// Says for each byte which kind of character it is or begins.
 inline constexpr std::array<uint8_t, 256> zHroUTF8Table = [] {
   struct Range {
     uint8_t first, last, value;
@@ -38,7 +39,8 @@ inline constexpr std::array<uint8_t, 256> zHroUTF8Table = [] {
       {0x80, 0xBF, zhro::kContinuation}, {0xC0, 0xDF, zhro::kLead2}, {0xE0, 0xEF, zhro::kLead3},
       {0xF0, 0xF7, zhro::kLead4},        {0xF8, 0xFB, 39},           {0xFC, 0xFF, 40},
   };
-  // One character for each class from 0 on; a space where no single character is meant.
+  // The character at each place has the value of its place. A space means that no single character
+  // has this value.
   constexpr std::string_view kSingles = "  <&]      >\"'=?!/;#[ _:   -  %()*+,| .";
   constexpr std::string_view kOthers = "$@\\^`{}~\x7F";
 
@@ -61,26 +63,35 @@ constexpr bool IsSpace(char byte) { return zHroUTF8Table[static_cast<uint8_t>(by
 
 struct zHroUTF8Utils {
   static bool IsValidUnicodeXMLCharacter(uint32_t code_point);
-  // Looks at the form of multi-byte characters only.
+  // Returns whether an element may have this name. Accepts every character of several bytes,
+  // whether XML allows it in names or not.
   static bool IsValidXMLName(std::string_view name);
 
-  // The number of bytes written, up to 6; 0 for a code point over 0x7FFFFFFF.
+  // Writes a character as UTF-8. `out` must have room for 6 bytes. Returns how many were written,
+  // or 0 if the code point is above 0x7FFFFFFF.
   static int32_t UnicodeToUTF8Char(char* out, uint32_t code_point);
-  // Writes the character of a numeric reference, up to 4 bytes, and a zero byte. kNotXmlCharacter
-  // for what may not stand in an XML text: `out` is empty then.
+  // Writes the character that a reference like "&#65;" means as UTF-8, and a zero byte. `out` must
+  // have room for 5 bytes, and `*length` doesn't count the zero byte. Returns kNotXmlCharacter and
+  // writes only the zero byte if XML doesn't allow this character.
   static zHResult ResolveCharRef(int32_t code_point, char* out, int32_t* length);
 
-  // Read all of `digits`. `value` changes only on success. A number that doesn't fit gives
-  // kBadCharacterReference.
+  // Reads a decimal number. Returns kUnexpectedEnd for an empty text, kNotDecimal if it contains
+  // anything else, and kBadCharacterReference if the number doesn't fit. `*value` doesn't change
+  // then.
   static zHResult GetDecimalInteger(int32_t* value, std::string_view digits);
+  // Reads a hexadecimal number. Returns kUnexpectedEnd for an empty text, kNotHexadecimal if it
+  // contains anything else, and kBadCharacterReference if the number doesn't fit. `*value` doesn't
+  // change then.
   static zHResult GetHexInteger(int32_t* value, std::string_view digits);
 };
 
-// Decodes one sequence of `length` bytes, 1 to 6, whose form is not checked.
+// Reads one character of UTF-8, which has `length` bytes. Returns kBadUtf8Length if `length` is not
+// 1 to 6. The bytes themselves are not checked.
 zHResult UTF8ToUnicode(const char* bytes, int32_t length, uint32_t* code_point);
 
 namespace kro::zHro::util {
 
-bool isUTF8Bom(const char* bytes);  // reads 3 bytes; false for null
+// Returns whether a text begins with a byte-order mark. Reads 3 bytes. `bytes` may be null.
+bool isUTF8Bom(const char* bytes);
 
 }  // namespace kro::zHro::util

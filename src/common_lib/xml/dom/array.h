@@ -1,5 +1,5 @@
-// A growing array of plain values in the core's memory. Running out of memory is reported and
-// leaves the array as it was.
+// An array that can grow, for values without a destructor. Its memory comes from the parser core
+// (core/memory.h). If there is no memory, Append returns false and the array stays as it was.
 #pragma once
 
 #include <cstddef>

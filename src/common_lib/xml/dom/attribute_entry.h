@@ -1,6 +1,12 @@
-// The attributes of one element, one entry after the other: a marker, the index of the name, the
-// offset of the value in the text table. In the compact form the first of several has another
-// marker and their number behind it. A byte that is no marker ends them.
+// How a document (doc.h) stores the attributes of an element: as a row of entries. Each entry is
+//
+//   a marker, 01
+//   the index of the name in the table of attribute names
+//   the offset of the value in the table of texts
+//
+// Both numbers are stored as table_index.h says. The row ends at a byte that isn't a marker. In the
+// compact form, an element with several attributes has the marker 21 in its first entry, and the
+// number of attributes behind it.
 #pragma once
 
 #include <cstdint>
@@ -11,20 +17,23 @@
 
 namespace zhro {
 
+// What an entry says.
 struct AttributeEntry {
-  uint32_t name;
-  uint32_t value;
-  const char* end;
+  uint32_t name;    // the index of the name
+  uint32_t value;   // the offset of the value
+  const char* end;  // where the next entry begins, if there is one
 };
 
+// Returns whether `entry` points to an entry, not to the end of the row.
 constexpr bool IsAttribute(const char* entry) { return (*entry & 0x0F) == kAttributeNode; }
 
 AttributeEntry ReadAttribute(const char* entry);
 
-// The bytes of one entry.
+// Makes an entry.
 class AttributeBytes {
  public:
-  // `count` above 1 is for the first of several.
+  // `count` is the number of attributes if this is the first of several entries in the compact
+  // form. Otherwise it is 1.
   AttributeBytes(uint32_t name, uint32_t value, int32_t count);
   std::string_view view() const { return {bytes_, size_}; }
 

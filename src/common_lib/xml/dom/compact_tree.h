@@ -1,15 +1,19 @@
-// The nodes of a loaded document as one run of bytes, in document order; a node is known by its
-// offset. Texts and names are in tables of their own.
+// The tree of a document that was loaded from a text (the compact form of doc.h). All nodes lie in
+// one row of bytes, in the order in which they stand in the text. So a large document takes little
+// memory, but nodes can only be added at the end. A node is known by its offset in that row.
 //
-//   offset 0     00                so that 0 is no node
-//   document     10
-//   declaration  type, text        those before the root element; nothing links them
-//   element      type, name (2 bytes), distance to the next sibling (4 bytes),
-//                distance to the first child when it has children, its attributes, its children
-//   other nodes  type, text, and 01 when a sibling follows
+// Names and texts lie in tables of their own (name_table.h, text_table.h). The nodes contain only
+// their indexes:
 //
-// Distances count from where they stand. Numbers without a size are indexes as in table_index.h;
-// the others begin with their most significant byte.
+//   offset 0      00, because 0 must not be a node
+//   document      10
+//   declarations  type, text (instructions and declarations before the root element)
+//   element       type, name (2 bytes), distance to the next sibling (4 bytes), distance to the
+//                 first child if there is one, attributes (attribute_entry.h), children
+//   other nodes   type, text, and 01 if a sibling follows
+//
+// A distance counts from the place where it is stored. Names and distances with a given size begin
+// with their most significant byte. All other numbers are stored as table_index.h says.
 #pragma once
 
 #include <cstdint>
@@ -22,20 +26,25 @@
 
 namespace zhro {
 
+// The functions that look for a node or an attribute return 0 if there is none.
 class CompactTree {
  public:
   static constexpr zHroNode kDocument = 1;
   static constexpr zHroNode kFirstNode = 2;
 
-  [[nodiscard]] bool Initialize();  // the document node alone
+  // Makes a tree with the document node alone. Returns false if there is no memory.
+  [[nodiscard]] bool Initialize();
 
   std::string_view bytes() const { return bytes_.view(); }
 
   uint8_t type_byte(zHroNode node) const;
-  uint32_t value(zHroNode node) const;  // an element's name, another node's text
+  // Returns the index of an element's name, or that of another node's text.
+  uint32_t value(zHroNode node) const;
 
-  // 0 when there is none.
-  zHroNode Root() const;  // before there is one: where it will be
+  // Returns the root element. If there is none yet, returns the offset at which it will be.
+  zHroNode Root() const;
+
+  // Returns the first child.
   zHroNode Child(zHroNode node) const;
   zHroNode LastChild(zHroNode node) const;
   zHroNode Sibling(zHroNode node) const;
@@ -43,17 +52,22 @@ class CompactTree {
   zHroNode FirstAttribute(zHroNode element) const;
   zHroNode NextAttribute(zHroNode entry) const;
 
-  // Document order: the node after `node`, and the one after its whole subtree.
+  // Returns the node that comes next in the text, which is the first child if there is one.
   zHroNode Next(zHroNode node) const;
+  // Returns the node that comes next in the text behind all that is below `node`.
   zHroNode After(zHroNode node) const;
 
-  // Appends a node as the last child of `parent`, or at the top level for kDocument. Only an
-  // element with nothing behind it can grow: kReadOnly for any other parent.
+  // Adds a node behind the other children of `parent` and stores it in `added`. `parent` is
+  // kDocument for the root element and for what stands before it. Returns kReadOnly if `parent`
+  // can't get children any more, because something stands behind it already.
   //
-  // The attributes of a new element are written when something is added after it, or else by
-  // FlushAttributes, which ends an element without children. They can't be read before.
+  // `attributes` are the entries for a new element. They are stored only when the next node is
+  // added, and can't be read before that, because the distance to the first child has to stand
+  // before them. At the end of an element FlushAttributes stores them.
   zHResult Add(zHroNode parent, uint8_t type_byte, uint32_t value, zHroNode& added,
                Buffer attributes = {});
+  // Stores the attributes of the element that was added last. It can't get children after that.
+  // Returns false if there is no memory.
   [[nodiscard]] bool FlushAttributes();
 
  private:
@@ -65,21 +79,30 @@ class CompactTree {
 
   const char* at(zHroNode offset) const { return bytes_.data() + offset; }
   zHroNode end() const { return bytes_.size(); }
+  // Returns the offset at which a node without children ends.
   zHroNode RecordEnd(zHroNode node) const;
-  // Room for `size` bytes and a zero byte behind them, which ends an element's attributes.
+  // Makes room for `size` more bytes and for a zero byte behind them, which ends the attributes of
+  // the last element. Returns false if there is no memory.
   bool Reserve(size_t size) { return bytes_.Reserve(bytes_.size() + size + 1); }
+  // Adds bytes at the end. Reserve must have made room for them.
   void Put(std::string_view bytes);
+  // Adds a number at the end, as table_index.h says. Reserve must have made room for it.
   void PutIndex(uint32_t value);
+  // Returns whether a node can get one more child.
   bool CanGrow(zHroNode parent) const;
   void SetFlag(zHroNode node, uint8_t flag);
-  // Prepares the end of the tree for a child of `parent` that comes after `last_child`.
+  // Links the node that is added next as a child of `parent` that stands behind `last_child`, which
+  // is 0 if there is no child yet.
   void LinkNext(zHroNode parent, zHroNode last_child);
 
   Buffer bytes_;
+  // The attributes of the last element, which are not in `bytes_` yet.
   Buffer pending_attributes_;
-  // The last children of the element that grows and of those around it, outermost first.
+  // The last child of the element to which nodes are being added, and those of the elements around
+  // it. The outermost element comes first.
   Array<Link> last_children_;
-  // What Parent found last: going through siblings, it need not begin with the first.
+  // What Parent has found last. If the next question is about a later child of the same element,
+  // the search begins here and not with the first child.
   Link found_ = {};
 };
 

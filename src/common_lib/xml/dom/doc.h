@@ -1,12 +1,13 @@
-// One XML document in memory.
+// An XML document in memory. kro::Xml::Dom::Document (document.h) is the public interface to it.
 //
-// The loader builds the compact form, a byte stream of short node records that is read-only
-// afterwards. Documents that the program builds itself have the writable form, records linked by
-// pointers. Every reading operation serves both.
+// A document has one of two forms. One that was loaded from a text has the compact form, which
+// takes little memory but can't be changed (compact_tree.h). One that the program builds itself has
+// the writable form (writable_node.h). The functions that read a document work with both forms.
 //
-// A document belongs to one thread at a time. Texts are zero-terminated strings inside the
-// document's tables; they stay valid until the document changes. An operation that takes a text
-// accepts one of these too.
+// Strings that the functions return end with a zero byte. They lie in the document's memory and are
+// valid until the document changes. They may be given to a function that changes the document.
+//
+// Only one thread at a time may use a document.
 #pragma once
 
 #include <cstdint>
@@ -29,6 +30,12 @@ namespace kro::Xml::Dom {
 class Document;
 }
 
+// A function that reads the document returns 0, null or false if there is nothing to return. That
+// is also the case if the node is 0, or of another type than the function needs.
+//
+// A function that builds or changes the document returns a negative code, 0, null or false if it
+// fails, and status() says why. A node that was created or removed belongs to the caller until it
+// is inserted or deleted.
 class zHroDoc : public zhro::CoreObject {
  public:
   zHroDoc() = default;
@@ -36,34 +43,53 @@ class zHroDoc : public zhro::CoreObject {
   zHroDoc(const zHroDoc&) = delete;
   zHroDoc& operator=(const zHroDoc&) = delete;
 
-  // An empty document: for the editing operations with `true`, else for init.
+  // Makes an empty document in the writable form if `writable` is true. Otherwise only removes what
+  // the document contains; `init` must be called then.
   zHResult Initialize(bool writable);
-  zHResult init();  // an empty compact document, for the loader
+  // Makes an empty document in the compact form, which the loader fills.
+  zHResult init();
+  // Removes all that the document contains.
   zHResult Destroy();
 
-  // The outcome of the last operation that reports through it.
+  // Returns the code of the last failure. A function that changes the writable form sets it to 0
+  // first.
   zHResult status() const { return status_; }
   void reset_status() { status_ = 0; }
+  // Sets the status to `code` and returns it.
   zHResult reportError(zHResult code) { return status_ = code; }
   bool is_read_only() const { return read_only_; }
+  // Returns the public object that was initialised for this document, or null.
   kro::Xml::Dom::Document* owner() const { return owner_; }
   void set_owner(kro::Xml::Dom::Document* owner) { owner_ = owner; }
 
-  // Reading. A null or unsuitable node gives 0, null or false.
+  // Reading.
+
+  // Returns the node that stands for the document itself. The root element is its child.
   zHroNode GetDocRoot() const;
-  zHroNode GetRoot() const;  // the root element; in the compact form, where it will be
+  // Returns the root element. In the compact form, returns the offset at which it will be if there
+  // is none yet.
+  zHroNode GetRoot() const;
+  // Returns the first child.
   zHroNode GetChild(zHroNode node) const;
+  // Returns the next child of the same parent.
   zHroNode GetSibling(zHroNode node) const;
   zHroNode GetLastChild(zHroNode node) const;
   zHroNode GetParent(zHroNode node);
   bool HasChildNodes(zHroNode node) const;
+  // Returns a zHroNodeType.
   int32_t GetNodeType(zHroNode node) const;
+  // Returns the name of an element, or the text of any other node that has one.
   const char* GetNodeName(zHroNode node) const;
+  // Returns the text of a text node.
   const char* GetText(zHroNode node) const;
+  // Returns the text of a CDATA section, an instruction, a declaration or a comment.
   const char* GetSkippedText(zHroNode node) const;
+  // Returns the kind of a reference (zHroEntityType), or a negative code for any other node.
   int32_t GetEntityType(zHroNode node) const;
+  // Returns the text of a kNamedEntity or a kCharacterEntity.
   const char* GetEntity(zHroNode node) const;
-  zHroNode GetXMLMeta() const;  // the first declaration before the root element
+  // Returns the first instruction or declaration before the root element.
+  zHroNode GetXMLMeta() const;
   bool HasAttributes(zHroNode node) const;
   zHroNode GetFirstAttr(zHroNode node) const;
   zHroNode GetNextAttr(zHroNode attr) const;
@@ -71,58 +97,98 @@ class zHroDoc : public zhro::CoreObject {
   const char* GetAttrValue(zHroNode attr) const;
   const char* GetAttribute(zHroNode node, std::string_view name) const;
 
-  // Lists of nodes, owned by the caller; null only without memory.
+  // Returns a list of the children of a node, which the caller must delete. Returns null if there
+  // is no memory.
   zHroNodeList* GetChildNodes(zHroNode node);
+  // Returns a list of the attributes of an element, which the caller must delete. Returns null if
+  // there is no memory.
   zHroNodeList* GetAttributes(zHroNode node);
+  // Returns a list of the elements with this name among `node` and all that is below it, which the
+  // caller must delete. The name "*" means all elements. Returns null if there is no memory.
   zHroNodeList* GetElementsByTagName(zHroNode node, const char* name);
+  // Stores in `*list` what GetElementsByTagName returns for a name of `length` bytes. Returns 0 or
+  // a negative code.
   zHResult GetElementsByTagName2(zHroNode node, const char* name, int32_t length,
                                  zHroNodeList** list);
 
-  // Bytes in use: what the text of the document is likely to need.
+  // Returns how many bytes the nodes take. It is 0 for the writable form. The serializer adds this
+  // size and the next three up to estimate how long the document's text will be.
   uint32_t GetStructSize() const;
+  // Returns how many bytes the texts and the values of attributes take.
   uint32_t GetCharTableSize() const;
+  // Returns how many bytes the names of elements take.
   uint32_t GetElementTableSize() const;
+  // Returns how many bytes the names of attributes take.
   uint32_t GetAttributeTableSize() const;
 
-  // Building the compact form, front to back, for the loader. An element can take children until
-  // something comes after it.
-  static constexpr int32_t kNoEntry = -1;
-  zHroNode addElement(zHroNode parent, std::string_view name, const zHroAttrList& attributes);
-  zHResult updateAttribute();  // at the end of each element
-  // The text's entry, for appendText; kNoEntry on failure.
-  int32_t addTextNode(zHroNode parent, std::string_view text);
-  zHResult appendText(int32_t entry, std::string_view text);  // only to the last entry
-  int32_t addSkippedNode(zHroNode parent, std::string_view text, int32_t type, int32_t entity_kind);
-  int32_t addSkippedNode(std::string_view text, int32_t type);  // outside the root element
+  // Building the compact form, which the loader does in the order of the text.
 
-  // Editing the writable form. Nodes are 0 on failure, with the reason in status(). A node that was
-  // created or removed belongs to the caller until it is inserted or deleted.
+  // What the functions that add a text return if they fail.
+  static constexpr int32_t kNoEntry = -1;
+  // Adds an element behind the other children of `parent`. It can get children itself until
+  // something is added behind it.
+  zHroNode addElement(zHroNode parent, std::string_view name, const zHroAttrList& attributes);
+  // Stores the attributes of the last element. Must be called at the end of each element.
+  zHResult updateAttribute();
+  // Adds a text and returns its number for appendText.
+  int32_t addTextNode(zHroNode parent, std::string_view text);
+  // Adds to the text that was added last. `entry` is its number.
+  zHResult appendText(int32_t entry, std::string_view text);
+  // Adds a node of another type with a text. `entity_kind` is a zHroEntityType if the type is
+  // kEntityNode, and isn't used otherwise.
+  int32_t addSkippedNode(zHroNode parent, std::string_view text, int32_t type, int32_t entity_kind);
+  // Adds an instruction or a declaration that stands outside the root element.
+  int32_t addSkippedNode(std::string_view text, int32_t type);
+
+  // Changing the writable form.
+
+  // Makes an element with attributes and text, if these are given, that isn't in the tree yet.
   zHroNode CreateElement(std::string_view name, const zHroAttrList* attributes,
                          std::string_view text);
+  // Makes an element as CreateElement does and puts it behind the other children of `parent`.
   zHroNode AddElementChild(zHroNode parent, std::string_view name, const zHroAttrList* attributes,
                            std::string_view text);
+  // Makes a text node that isn't in the tree yet.
   zHroNode CreateTextNode(std::string_view text);
+  // Changes the text of a text node.
   zHResult SetText(zHroNode node, std::string_view text);
+  // Changes an attribute of an element, or adds it.
   zHResult SetAttrValue(zHroNode node, std::string_view name, std::string_view value);
+  // Does what SetAttrValue does.
   zHResult AddAttr(zHroNode node, std::string_view name, std::string_view value);
   zHResult RemoveAttribute(zHroNode node, std::string_view name);
+  // Removes all attributes of an element.
   zHResult RemoveAttribute(zHroNode node);
+  // Replaces all attributes of an element.
   zHResult SetAttributeList(zHroNode node, const zHroAttrList* attributes);
-  zHroNode InsertNode(zHroNode parent, zHroNode reference, zHroNode node);  // after `reference`
+  // Puts `node`, which isn't in a tree, directly behind the child `reference` of `parent`. If
+  // `reference` is 0, `node` becomes the first child.
+  zHroNode InsertNode(zHroNode parent, zHroNode reference, zHroNode node);
+  // Takes a node out of the tree.
   zHroNode RemoveChild(zHroNode child, zHroNode parent);
-  void RecurseDelete(zHroNode node);  // with everything below it
+  // Deletes a node with all that is below it.
+  void RecurseDelete(zHroNode node);
 
-  // Conversion and import.
+  // Turns a compact document into a writable one. Its nodes change, so every zHroNode that the
+  // caller has is invalid after that. Returns the node that stands for the document itself.
   zHroNode SetWritable();
+  // Copies a node of another document, with all that is below it, and puts the copy directly behind
+  // the child `reference` of `parent`. Returns `parent`. If it fails, returns 0 and doesn't say
+  // why.
   zHroNode ImportNode(zHroNode parent, zHroNode reference, zHroDoc& source, zHroNode source_node);
+  // Puts a copy of the document `source` around this one: the copy's root element becomes the root,
+  // and the old root element is put below it. `source` must have the writable form. `node` must not
+  // be 0, but it isn't used.
   zHResult ImportParent(zHroDoc& source, zHroNode node);
 
-  // The compact form as it lies in memory; empty for the writable one.
+  // Returns the nodes of a compact document as they lie in memory. Returns nothing for a writable
+  // one.
   std::string_view structure() const { return compact_.bytes(); }
 
  private:
   friend class zHroMetaNode;
 
+  // Sets the status to `code` and returns 0, which is no node.
   zHroNode reportErrorNull(zHResult code) {
     status_ = code;
     return 0;
@@ -131,42 +197,62 @@ class zHroDoc : public zhro::CoreObject {
   zHResult InitializeTables();
   bool IsCompact() const { return !compact_.bytes().empty(); }
 
+  // Makes a list of `first` and all that follows it, one by one, if `next` is called for each.
   zHroNodeList* ListOf(zHroNode first, zHroNode (zHroDoc::*next)(zHroNode) const) const;
+  // Makes a list of the elements with this name among `top` and all that is below it.
   zHroNodeList* FindElements(zHroNode top, std::string_view name) const;
-  // Document order: the node after `node`, and the one after its whole subtree.
+  // Returns the node that comes next in the text, which is the first child if there is one.
   zHroNode Next(zHroNode node) const;
+  // Returns the node that comes next in the text behind all that is below `node`.
   zHroNode After(zHroNode node) const;
 
   uint8_t TypeByte(zHroNode node) const;
+  // Returns the index of an element's name, or the offset of another node's text.
   uint32_t Value(zHroNode node) const;
   const char* TextOf(zHroNode node) const { return texts_.text(Value(node)).data(); }
-  const char* AttributeAt(zHroNode attr) const;  // null when it is none
+  // Returns the entry of an attribute (attribute_entry.h), or null if `attr` isn't an attribute.
+  const char* AttributeAt(zHroNode attr) const;
   zHroNode FindAttribute(zHroNode node, std::string_view name) const;
 
-  // Makes sure that `text` survives changes of the tables: one that lies there moves to `copy`.
+  // Prepares a text of the caller for a change of the document. If the text lies in the document's
+  // own memory, which the change may move, copies it to `copy` and lets `text` refer to that.
+  // Returns false if there is no memory.
   [[nodiscard]] bool Hold(std::string_view& text, zhro::Buffer& copy) const;
-  // These store what is new and give its index or offset. Negative or false on failure, with the
-  // reason in status(). Names of attributes are cut at `longest_name`.
+
+  // Returns the index of an element's name, which is added to the table if it is new.
   int32_t ElementName(std::string_view name);
+  // Returns the index of an attribute's name, which is added to the table if it is new.
   int32_t AttributeName(std::string_view name);
+  // Stores a text and returns its offset.
   int32_t StoreText(std::string_view text);
+  // Stores the names and values of attributes and appends their entries (attribute_entry.h) to
+  // `entries`. Names are cut after `longest_name` bytes.
   bool StoreAttributes(const zHroAttrList& attributes, size_t longest_name, zhro::Buffer& entries);
 
-  // In the compact form.
+  // Adds a node to a compact document (CompactTree::Add).
   zHroNode AddNode(zHroNode parent, uint8_t type_byte, uint32_t value,
                    zhro::Buffer attributes = {});
 
-  // In the writable form. Null and false on failure, with the reason in status().
+  // Begins a change of a writable document: sets the status to 0 and returns true. Fails if the
+  // document is compact or if `arguments_given` is false.
   bool BeginEdit(bool arguments_given);
-  std::unique_ptr<zHroNODE> NewNode(uint8_t type_byte, int32_t value);  // null for a negative value
+  // Makes a node for the writable form. `value` is what ElementName or StoreText has returned. If
+  // that is negative, returns null.
+  std::unique_ptr<zHroNODE> NewNode(uint8_t type_byte, int32_t value);
+  // Replaces the attributes of an element in the writable form.
   bool SetAttributes(zHroNODE& element, const zHroAttrList& attributes, size_t longest_name);
 
-  // Copies from another document. The copy's top node becomes the last child of `parent`, or stays
-  // detached.
+  // Copies a node of another document, without its children, and puts the copy behind the other
+  // children of `parent`. Returns the copy.
   zHroNode CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node);
+  // Copies a node of another document, with all that is below it, and puts the copy behind the
+  // other children of `parent`. Returns the copy.
   zHroNode CopyTree(zHroNode parent, const zHroDoc& source, zHroNode top);
+  // Copies a node of another document, with all that is below it. The copy isn't in the tree.
   zHroNODE* CopyApart(const zHroDoc& source, zHroNode top);
+  // Does the work of ImportParent for a compact document.
   zHResult ImportCompactParent(const zHroDoc& source);
+  // Exchanges the form and the content of the two documents.
   void TakeContent(zHroDoc& other);
 
   zHResult status_ = 0;
@@ -177,15 +263,17 @@ class zHroDoc : public zhro::CoreObject {
   zHroNameTable attribute_names_;
   zhro::TextTable texts_;
   zhro::CompactTree compact_;
-  std::unique_ptr<zHroNODE> root_holder_;  // the writable form's document node
+  // The node that stands for the document itself in the writable form, and null in the compact one.
+  std::unique_ptr<zHroNODE> root_holder_;
 };
 
-// A declaration before the root element.
+// An instruction or a declaration before the root element of a compact document.
 class zHroMetaNode {
  public:
   zHroMetaNode(const zHroDoc& document, zHroNode node) : document_(document), node_(node) {}
   int32_t GetNodeType() const { return document_.GetNodeType(node_); }
-  zHroNode GetNextNode() const;  // 0 behind the last
+  // Returns the next instruction or declaration, or 0 if this is the last one.
+  zHroNode GetNextNode() const;
 
  private:
   const zHroDoc& document_;

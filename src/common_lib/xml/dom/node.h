@@ -1,22 +1,23 @@
-// What both forms of a document say about a node.
+// The types of nodes, and how they are stored.
 //
-// A node's record begins with its type byte: a code in the low four bits, flags above it. So does
-// an attribute's entry, and a handle of either can be asked what it is.
+// In both forms of a document (doc.h) a node begins with its type byte. The low four bits are the
+// node's type, the others are flags. The entry of an attribute begins with such a byte too, so a
+// zHroNode always tells what it refers to.
 #pragma once
 
 #include <cstdint>
 
-// A node of one document: its offset in the compact form, its address in the writable one. 0 is no
-// node. The entries of an element's attributes have handles too.
+// Refers to a node or an attribute of a document: by its offset in the compact form, by its address
+// in the writable one. 0 refers to no node.
 using zHroNode = uintptr_t;
 
-// What GetNodeType answers.
+// The types of nodes, as zHroDoc::GetNodeType returns them.
 enum zHroNodeType : int32_t {
   kDocumentNode = 0,
   kAttributeNode = 1,
   kEntityNode = 2,
-  kCompactElement = 4,
-  kWritableElement = 5,
+  kCompactElement = 4,   // an element in a compact document
+  kWritableElement = 5,  // an element in a writable document
   kCDataNode = 7,
   kTextNode = 8,
   kDoctypeNode = 15,
@@ -24,24 +25,28 @@ enum zHroNodeType : int32_t {
   kCommentNode = 31,
 };
 
-// What GetEntityType answers. Smaller ones are built in: & " < > ' from 0 on.
+// The kinds of references, as zHroDoc::GetEntityType returns them. The numbers 0 to 4 stand for the
+// names that XML defines: those of & " < > '.
 enum zHroEntityType : int32_t {
-  kNamedEntity = 5,
-  kCharacterEntity = 6,  // a numeric reference
+  kNamedEntity = 5,      // any other name, as in "&name;"
+  kCharacterEntity = 6,  // the number of a character, as in "&#65;"
 };
 
 namespace zhro {
 
-// Flags of elements, and kHasSibling of every node.
+// A flag of the type byte: the element has children.
 constexpr uint8_t kHasChildren = 0x10;
+// A flag of the type byte: the node has a next sibling.
 constexpr uint8_t kHasSibling = 0x20;
+// A flag of the type byte: the element has attributes.
 constexpr uint8_t kHasAttributes = 0x40;
 
-// Flags of entity references. Those without either are built in and have no text but their kind.
+// A flag of the type byte of a reference: it is a kNamedEntity.
 constexpr uint8_t kIsNamedEntity = 0x10;
+// A flag of the type byte of a reference: it is a kCharacterEntity.
 constexpr uint8_t kIsCharacterEntity = 0x40;
 
-// Codes 7 and 15 have one bit more.
+// Returns the zHroNodeType in a type byte. The types that end in 7 or 15 have five bits, not four.
 constexpr int32_t NodeType(uint8_t type_byte) {
   return type_byte & ((type_byte & 0x07) == 0x07 ? 0x1F : 0x0F);
 }
@@ -50,7 +55,8 @@ constexpr bool IsElement(int32_t type) {
   return type == kCompactElement || type == kWritableElement;
 }
 
-// Of the nodes before the root element.
+// Returns whether a node that stands before the root element is an instruction or a declaration,
+// and not the root element itself.
 constexpr bool IsDeclaration(uint8_t type_byte) { return (type_byte & 0x07) == 0x07; }
 
 }  // namespace zhro

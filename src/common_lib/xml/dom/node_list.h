@@ -1,4 +1,4 @@
-// Nodes of one document, as its queries give them.
+// The list in which a document (doc.h) returns several nodes.
 #pragma once
 
 #include <cstdint>
@@ -15,20 +15,26 @@ class zHroNodeList : public zhro::CoreObject {
  public:
   // Empties the list and binds it to `document`, which must outlive it.
   void Initialize(const zHroDoc& document);
-  // A list belongs to a document, and none is ever copied: these leave it empty and answer
-  // kNotSupported.
+  // Empties the list and returns kNotSupported, because a list needs a document.
   zHResult Initialize();
+  // Empties the list and returns kNotSupported: lists can't be copied.
   zHResult Initialize(const zHroNodeList& other);
 
   const zHroDoc* document() const { return document_; }
   uint32_t GetLength() const { return static_cast<uint32_t>(nodes_.size()); }
 
-  // These give back the node; 0 without memory, beyond the end or when the list doesn't hold it.
+  // Returns the node, or 0 if there is no memory.
   zHroNode InsertFirst(zHroNode node);
+  // Returns the node, or 0 if there is no memory.
   zHroNode InsertLast(zHroNode node);
+  // Returns the node at a position, or 0 if the list is shorter.
   zHroNode Item(uint32_t position) const;
-  zHroNode RemoveItem(zHroNode node);  // the first of several
+  // Removes the node from the list, once if the list contains it several times. Returns the node,
+  // or 0 if the list doesn't contain it.
+  zHroNode RemoveItem(zHroNode node);
+  // Returns the node, or 0 if the list doesn't contain it.
   zHroNode FindItem(zHroNode node) const;
+  // Returns the first node with this name, or 0 if the list contains none.
   zHroNode FindItem(std::string_view name) const;
 
  private:

@@ -1,7 +1,9 @@
-// The texts and attribute values of a document. Each entry is the text's length as an index, the
-// text and a zero byte; a text is known by the offset of its entry.
+// The table in which a document (doc.h) stores its texts and the values of its attributes. The
+// nodes contain only the offset of a text in this table.
 //
-// Texts given to these operations must not lie in the table.
+// A text is stored as its length (in the form of table_index.h), the text itself, and a zero byte.
+//
+// A text that is given to one of the functions must not be a part of the table's memory.
 #pragma once
 
 #include <cstdint>
@@ -14,13 +16,15 @@ namespace zhro {
 
 class TextTable {
  public:
-  [[nodiscard]] bool Initialize();  // memory for the first texts
+  // Takes memory for the first texts. Returns false if there is none.
+  [[nodiscard]] bool Initialize();
 
-  // Stores `text` in an entry at the end. kTooLarge when an index can't reach beyond it.
+  // Adds a text at the end and stores its offset in `entry`. Returns kTooLarge if the table would
+  // become larger than kLargestIndex.
   zHResult Add(std::string_view text, uint32_t& entry);
-  // Adds to the last entry; kInvalidArgument for any other.
+  // Makes the text that was added last longer. Returns kInvalidArgument if `entry` is another text.
   zHResult Extend(uint32_t entry, std::string_view more);
-  // Puts `text` in the place of the entry's own; false when it is longer than that.
+  // Changes a text. Returns false and changes nothing if the new text is longer than the old one.
   [[nodiscard]] bool Replace(uint32_t entry, std::string_view text);
 
   std::string_view text(uint32_t entry) const;
@@ -30,7 +34,7 @@ class TextTable {
   static constexpr uint32_t kNone = 0xFFFFFFFF;
 
   Buffer bytes_;
-  uint32_t last_ = kNone;
+  uint32_t last_ = kNone;  // the offset of the text that was added last
 };
 
 }  // namespace zhro

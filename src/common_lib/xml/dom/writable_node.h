@@ -1,7 +1,8 @@
-// The nodes of a document that can be edited: separate records, linked by pointers.
+// The nodes of a document that can be changed (the writable form of doc.h). Each node is an object
+// of its own, and pointers link them.
 //
-// A node that has been made or taken out belongs to who did it until it is put into a tree; a tree
-// owns all that is below it.
+// A tree owns its nodes. A node that has been made but not inserted yet, or that has been removed,
+// belongs to the caller, with all that is below it.
 #pragma once
 
 #include <cstdint>
@@ -13,14 +14,15 @@
 struct zHroNODE : zhro::CoreObject {
   zHroNODE(uint8_t type_byte, uint32_t value) : type_byte(type_byte), value(value) {}
 
-  // Puts the detached `node` behind the child `reference`; null for the front.
+  // Puts `node`, which isn't in a tree, behind the child `reference` of this node. If `reference`
+  // is null, `node` becomes the first child.
   void Insert(zHroNODE* reference, zHroNODE& node);
-  // Takes `child` out.
+  // Takes a child out of the tree.
   void Remove(zHroNODE& child);
 
-  uint8_t type_byte;        // first, as node.h wants it
-  uint32_t value;           // an element's name, another node's text
-  zhro::Buffer attributes;  // their entries, and a zero byte behind them
+  uint8_t type_byte;        // must be the first member (node.h)
+  uint32_t value;           // the index of an element's name, or the offset of another node's text
+  zhro::Buffer attributes;  // the entries (attribute_entry.h) and a zero byte behind them
   zHroNODE* parent = nullptr;
   zHroNODE* next = nullptr;
   zHroNODE* first_child = nullptr;
@@ -29,16 +31,19 @@ struct zHroNODE : zhro::CoreObject {
 
 namespace zhro {
 
+// Returns the zHroNode that refers to a node, or 0 for null.
 inline zHroNode Handle(const zHroNODE* node) { return reinterpret_cast<zHroNode>(node); }
 
-// Null for no node and for an attribute's entry.
+// Returns the node to which `handle` refers. Returns null if it refers to no node or to an
+// attribute.
 inline zHroNODE* NodeAt(zHroNode handle) {
   const bool is_node =
       handle != 0 && NodeType(*reinterpret_cast<uint8_t*>(handle)) != kAttributeNode;
   return is_node ? reinterpret_cast<zHroNODE*>(handle) : nullptr;
 }
 
-// Deletes detached nodes, `first` and those linked behind it, with everything below them.
+// Deletes `first` and all its later siblings, with all that is below them. Nothing may refer to
+// them any more.
 void DeleteNodes(zHroNODE* first);
 
 }  // namespace zhro

@@ -1,8 +1,9 @@
-// Builds a compact document from XML text, which may arrive in chunks.
+// Builds a document (dom/doc.h, the compact form) from an XML text, which may come in chunks. To
+// read a text that is in memory already or in a file, use document_loader.h.
 //
-// Comments are dropped. Of everything else that is not markup the document holds the text as it is
-// written, behind the opening delimiter: "pi x?>" of an instruction, " a>" of a document type
-// declaration; only a CDATA section's text comes without its end.
+// The document doesn't contain the comments of the text. Instructions, declarations and CDATA
+// sections are kept as they are written, without the characters that begin them. The characters
+// that end them are kept too, except for "]]>". So of "<?pi x?>" the document has "pi x?>".
 #pragma once
 
 #include <cstdint>
@@ -20,18 +21,24 @@ class zHroXMLToD : public zhro::CoreObject, private zhro::TokenSink {
   zHroXMLToD(const zHroXMLToD&) = delete;
   zHroXMLToD& operator=(const zHroXMLToD&) = delete;
 
+  // Sets TokenizerOptions::skip_white_space.
   void SkipIgnorableWhiteSpace(bool flag) { options_.skip_white_space = flag; }
+  // Sets TokenizerOptions::resolve_text.
   void SetResolveEntity(bool flag) { options_.resolve_text = flag; }
+  // Sets TokenizerOptions::resolve_attributes.
   void SetResolveAttributeEntity(bool flag) { options_.resolve_attributes = flag; }
 
-  // 0 when the document is complete, kMoreInput before that. Any other code also stands in the
-  // document's status. The next call after either end begins a new document.
+  // Reads the next chunk. `last` says that no more chunks follow. Returns 0 if the document is
+  // complete and kMoreInput if it isn't. Any other code is a failure, and the document's status()
+  // has it too. After a complete document and after a failure, the next call begins a new document.
   zHResult Parse(std::string_view chunk, bool last);
 
-  // The document of the last Parse; null when there was no memory for one.
+  // Returns the document that Parse has built, even if its text had an error. Returns null if there
+  // was no memory for it.
   std::unique_ptr<zHroDoc> TakeDocument();
 
  private:
+  // Begins a new document.
   zHResult Begin();
 
   zHResult StartTag(std::string_view name, zHroAttrList& attributes) override;
@@ -43,7 +50,10 @@ class zHroXMLToD : public zhro::CoreObject, private zhro::TokenSink {
   zhro::TokenizerOptions options_ = {.empty_tag_is_end_tag = true};
   std::unique_ptr<zhro::Tokenizer> tokenizer_;  // null between documents
   std::unique_ptr<zHroDoc> document_;
-  zhro::Array<zHroNode> parents_;     // the document node and the open elements
-  int32_t text_ = zHroDoc::kNoEntry;  // the text that goes on with the next one
-  zhro::Buffer pieces_;               // of a construct that is not complete
+  // The node that stands for the document itself, and the elements that have no end tag yet.
+  zhro::Array<zHroNode> parents_;
+  // The text to which the next piece of text belongs, or kNoEntry if that begins a new one.
+  int32_t text_ = zHroDoc::kNoEntry;
+  // What has been read so far of an instruction, a declaration or a CDATA section.
+  zhro::Buffer pieces_;
 };

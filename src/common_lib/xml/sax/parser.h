@@ -1,4 +1,5 @@
-// The event parser of the public XML interface.
+// Reads an XML text without keeping it in memory: the parser tells a handler of the caller about
+// each tag and each text that it finds. (Parsers of this kind are called SAX.)
 #pragma once
 
 #include <cstdint>
@@ -11,8 +12,9 @@
 
 namespace kro::Xml::Sax {
 
-// Implemented by the parser's user. Each call returns 0 to go on; anything else ends the parse.
-// What it is given is valid during the call only; a copy of the attributes may be kept.
+// The caller of the parser implements this. Each function returns 0 if the parser is to go on; any
+// other value ends the parse. The strings are valid only during the call. The attributes too, but a
+// copy of the list can be kept.
 class DocumentHandler {
  public:
   virtual ~DocumentHandler() = default;
@@ -23,16 +25,20 @@ class DocumentHandler {
   virtual int32_t characters(void* userData, const String* text) = 0;
   virtual int32_t endElement(void* userData, const String* name) = 0;
   virtual int32_t endDocument(void* userData) = 0;
-  // `kind` is a zHroSkippedKind and, for references that could not be resolved, a zHroEntityKind.
+  // Gets comments, instructions, CDATA sections and the document type declaration, which the parser
+  // doesn't interpret. `kind` is a zHroSkippedKind.
   virtual int32_t skippedText(void* userData, int32_t kind, const String* text) = 0;
+  // Gets the name in a reference ("&name;") for which the parser knows no character. `kind` is a
+  // zHroEntityKind.
   virtual int32_t entityData(void* userData, int32_t kind, const String* text) = 0;
-  // Once for each failed parse, with the code that `parse` returns. The result is ignored.
+  // Called once when a parse fails or is ended, with the code that `parse` returns. The result
+  // doesn't matter.
   virtual int32_t fatalError(void* userData, int32_t code) = 0;
 };
 
-// Belongs to one thread at a time; the handler is called inside `parse`. It may call `reset` there,
-// change the options and name another handler in its place, but `parse` and `terminate` refuse it
-// with kInvalidArgument.
+// Only one thread at a time may use a parser. The handler is called while `parse` runs. There it
+// may call `reset` and the functions whose names begin with set, but not `parse` or `terminate`,
+// which return kInvalidArgument then.
 class Parser {
  public:
   Parser();
@@ -40,21 +46,30 @@ class Parser {
   Parser(const Parser&) = delete;
   Parser& operator=(const Parser&) = delete;
 
-  // The initializer must outlive this. kAlreadyInitialized, a positive value, changes nothing.
+  // Makes the parser usable. All other functions do nothing before this has been called. Returns 0,
+  // a negative code if it fails, or kAlreadyInitialized, which is positive, if it was called
+  // before.
   int32_t initialize(const Initializer* initializer);
   int32_t terminate();
 
-  // These do nothing before `initialize`.
   void setDocumentHandler(DocumentHandler* handler);
+  // Says which pointer the handler gets in each call.
   void setUserData(void* userData);
-  void setSkipIgnorableWhiteSpace(bool flag);  // behind tags; on at first
-  void setResolveEntity(bool flag);            // in text and in attribute values; off at first
+  // Says whether white space directly behind a tag is dropped. It is, unless this says otherwise.
+  void setSkipIgnorableWhiteSpace(bool flag);
+  // Says whether references in texts and in the values of attributes are replaced by the characters
+  // that they mean. They aren't, unless this says otherwise.
+  void setResolveEntity(bool flag);
 
-  // Feeds the next piece of a document, which must not be empty. 0 when the document is complete;
-  // kMoreInput before that and kStopped when the handler ended it, both positive; else what is
-  // wrong. After the end of a document, good or bad, the next call begins another.
+  // Reads the next piece of a document, which must not be empty. `last` says that no more pieces
+  // follow.
+  //
+  // Returns 0 if the document is complete and kMoreInput if it isn't. Returns kStopped if the
+  // handler has ended the parse, and a negative code if the text has an error. In all cases but
+  // kMoreInput the next call begins a new document.
   int32_t parse(const String* text, bool last);
-  int32_t reset();  // drops a document that is not complete
+  // Drops a document that isn't complete.
+  int32_t reset();
 
  private:
   class Impl;

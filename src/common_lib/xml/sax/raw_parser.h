@@ -1,5 +1,6 @@
-// The second event parser: it needs no library instance, hands out the parser core's own types, and
-// can tell where in the document a text lies.
+// Another SAX parser, with which the updater reads its list. In contrast to the one in parser.h it
+// needs no Initializer, its handler gets the types of the parser core (zHro), and it can tell where
+// in the document a text lies.
 #pragma once
 
 #include <cstdint>
@@ -21,19 +22,23 @@ struct InitParam {
 
 namespace SAX {
 
-// Results are the core's codes in this namespace's form, as zHResultToResult_t gives them.
+// The document isn't complete yet: call Parse with the next chunk.
 constexpr int32_t kMoreInput = 0x00851001;
 constexpr int32_t kNotInitialized = base::ErrorCode(0x80851001);
-constexpr int32_t kInvalidArgument = base::ErrorCode(0x80851002);  // or no such saved document
-constexpr int32_t kStopped = base::ErrorCode(0x80851101);          // by the handler
+// An argument is wrong, there is no such saved document, or the handler has called a function that
+// it must not call.
+constexpr int32_t kInvalidArgument = base::ErrorCode(0x80851002);
+// The handler has returned a value other than 0, which ends the parse.
+constexpr int32_t kStopped = base::ErrorCode(0x80851101);
 
-// Its fatalError gets the code that `Parse` returns.
+// The caller of the parser implements this. Its fatalError gets the code that Parse returns.
 using DocumentHandler = ::zHroXMLProcessor;
 
-// Belongs to one thread at a time; the handler is called inside `Parse`. It may call `Reset` there,
-// change the options and name another handler in its place, but all other calls refuse it:
-// SaveContext with -1, the rest with kInvalidArgument. Parsers may be made and ended on several
-// threads.
+// Only one thread at a time may use a parser. The handler is called while Parse runs. There it may
+// call Reset and the functions that set the handler, the user data and the options, but no others.
+//
+// The functions return 0, one of the codes above, or another code of the parser core as
+// zHResultToResult_t translates it.
 class Parser {
  public:
   Parser();
@@ -41,28 +46,40 @@ class Parser {
   Parser(const Parser&) = delete;
   Parser& operator=(const Parser&) = delete;
 
-  // Begins afresh when it was initialised before. `param` is not used: memory comes from the one
-  // allocator that the process has installed.
+  // Makes the parser usable. All other functions do nothing before this has been called. Called
+  // again, it makes a new parser without a handler. `param` isn't used: the memory comes from where
+  // kro::zHro::SetAllocator says.
   int32_t Initialize(const InitParam* param);
   int32_t Terminate();
 
-  // These do nothing before `Initialize`. Of the two handlers, the one that was set last counts;
-  // the second gets text with its offset in the document.
+  // Names the handler, in place of the one before.
   void SetHandler(DocumentHandler* handler);
+  // Names the handler, in place of the one before. This one gets texts with their places in the
+  // document.
   void SetHandler2(DocumentHandler* handler);
+  // Says which pointer the handler gets in each call.
   void SetUserData(void* userData);
-  void SkipIgnorableWhiteSpace(bool flag);  // behind tags; on at first
-  void SetResolveEntity(bool flag);         // in text; off at first
+  // Says whether white space directly behind a tag is dropped. It is, unless this says otherwise.
+  void SkipIgnorableWhiteSpace(bool flag);
+  // Says whether references in texts are replaced by the characters that they mean. They aren't,
+  // unless this says otherwise.
+  void SetResolveEntity(bool flag);
+  // Says whether references in the values of attributes are replaced by the characters that they
+  // mean. They aren't, unless this says otherwise.
   void SetResolveAttributeEntity(bool flag);
 
-  // Feeds the next chunk. 0 when the document is complete and the positive kMoreInput before that.
-  // After the end of a document, good or bad, the next call begins another.
+  // Reads the next chunk of a document. `last` says that no more chunks follow. Returns 0 if the
+  // document is complete and kMoreInput if it isn't. After any other code, and after a complete
+  // document, the next call begins a new one.
   int32_t Parse(const uint8_t* bytes, uint32_t length, bool last);
-  int32_t Reset();  // drops a document that is not complete
+  // Drops a document that isn't complete.
+  int32_t Reset();
 
-  // Puts the open document aside with its handler, so that another can be read. Gives the number to
-  // resume it with, -1 when 16 are put aside, -2 without memory.
+  // Puts the current document aside, with its handler, so that another document can be read.
+  // Returns the number with which Resume goes on with it. Returns -1 if 16 documents have been put
+  // aside, and -2 if there is no memory.
   int32_t SaveContext();
+  // Goes on with a document that SaveContext has put aside. The current document is dropped.
   int32_t Resume(int32_t index);
 
  private:
