@@ -1,4 +1,6 @@
-// One user's record, and its items by their numbers.
+// What the user service knows about one user, and functions that read and change it by item number.
+// They do the work of kroUserServiceGetUserInfoString and its neighbours in user_service.h once the
+// user has been found, and return the same results.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +8,8 @@
 
 #include "system/user_service/user_service.h"
 
-// An item without a name is called by its number; an array holds items with successive numbers.
+// All items of a user. An item whose meaning isn't known here is named after its number. An array
+// holds several such items with successive numbers: items_514 holds 514, 515 and 516.
 struct KroUserServiceUserInfo {
   int32_t user_id;
   char user_name[17];
@@ -38,12 +41,11 @@ struct KroUserServiceUserInfo {
   int32_t item_1548;
 };
 
-// All answer 0, KRO_USER_SERVICE_ERROR_ARGUMENT for an item of another kind, or a code of their
-// own.
 int32_t GetText(const KroUserServiceUserInfo& user, KroUserServiceInfoType type,
                 std::span<char> buffer);
 int32_t SetText(KroUserServiceUserInfo& user, KroUserServiceInfoType type, const char* text);
 int32_t GetInt32(const KroUserServiceUserInfo& user, KroUserServiceInfoType type, int32_t* value);
 int32_t SetInt32(KroUserServiceUserInfo& user, KroUserServiceInfoType type, int32_t value);
+// Reads an item that is a 64-bit number, or a 32-bit one that callers get as 64 bits.
 int32_t GetUInt64(const KroUserServiceUserInfo& user, KroUserServiceInfoType type, uint64_t* value);
 int32_t SetUInt64(KroUserServiceUserInfo& user, KroUserServiceInfoType type, uint64_t value);

@@ -1,82 +1,105 @@
-// The console's local users: what the settings tell of them at the start, and what this process
-// changes afterwards, which lasts only as long as the process.
+// The console's users: who they are, and what is known about them.
 //
-// A user id tells what it is: 0x1....... a registered user, 0x2....... a guest. Safe from any
-// thread.
+// The service reads the registered users from the settings when it starts. Its functions can change
+// what it knows about them, but the changes are not stored: they are gone when the process ends.
 //
-// Results: 0, or one of the codes below. Without the service every call but
-// kroUserServiceIsGuestUser answers KRO_USER_SERVICE_ERROR_NOT_INITIALIZED.
+// The ids of registered users begin with 0x1 (0x10000001), those of guests with 0x2 (0x20000001).
+//
+// The functions may be called from any thread. They return 0 or one of the codes below.
 #pragma once
 
 #include <cstdint>
 
 #include "base/result.h"
 
+// The service isn't started. Every function but kroUserServiceIsGuestUser returns this then.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80960002);
 constexpr int32_t KRO_USER_SERVICE_ERROR_ALREADY_INITIALIZED = base::ErrorCode(0x80960003);
+// There is not enough memory for the service.
 constexpr int32_t KRO_USER_SERVICE_ERROR_CREATE = base::ErrorCode(0x80960004);
-// A null pointer, or an item that calls of this kind do not serve.
+// A pointer is null, or the function doesn't serve items of this type: a text is asked for as a
+// number, for example.
 constexpr int32_t KRO_USER_SERVICE_ERROR_ARGUMENT = base::ErrorCode(0x80960005);
+// Nobody can read or change this item (KRO_USER_SERVICE_AUTO_LOGIN).
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_AVAILABLE = base::ErrorCode(0x80960006);
 constexpr int32_t KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL = base::ErrorCode(0x8096000a);
-constexpr int32_t KRO_USER_SERVICE_ERROR_NO_SLOT = base::ErrorCode(0x80960102);
+// There is no user with this id or this account.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_USER = base::ErrorCode(0x80960105);
 
+// Starts the service and reads the users from the settings. The argument isn't used.
 int32_t kroUserServiceInitialize(const void*);
 int32_t kroUserServiceTerminate();
 
-// The items of a user's record. There are more, which have numbers only: user_info.cc.
+// What can be known about a user. There are more items, which have numbers but no names: they are
+// in the table in user_info.cc.
 enum KroUserServiceInfoType : int32_t {
   KRO_USER_SERVICE_USER_NAME = 0,
   KRO_USER_SERVICE_PASSCODE = 1,
-  KRO_USER_SERVICE_AUTO_LOGIN = 2,  // never available
+  KRO_USER_SERVICE_AUTO_LOGIN = 2,  // nobody can read or change it
   KRO_USER_SERVICE_ACCOUNT_REMARKS = 7,
   KRO_USER_SERVICE_YN_ACCOUNT_ID = 256,
   KRO_USER_SERVICE_YN_LOGIN_ID = 257,
   KRO_USER_SERVICE_NEIGHBOURHOOD = 258,
 };
 
-// Texts. A buffer has room for the longest one: 17 bytes for a name, 16 for a passcode, 32 for
-// remarks, 64 for a login id. What the text leaves of it is filled with zeros; a text that fills it
-// is not terminated.
+// Reads an item that is a text. `buffer` must have room for the longest text of its type: 17 bytes
+// for a name, 16 for a passcode, 32 for remarks, 64 for a login id. The rest of the buffer is
+// filled with zeros. A text that fills the whole buffer has no zero byte at its end.
 int32_t kroUserServiceGetUserInfoString(int32_t user_id, KroUserServiceInfoType type, char* buffer,
                                         uint32_t size);
+// Changes an item that is a text. A text that is too long is cut.
 int32_t kroUserServiceSetUserInfoString(int32_t user_id, KroUserServiceInfoType type,
                                         const char* text);
+
+// `buffer` must have room for 17 bytes.
 int32_t kroUserServiceGetUserName(int32_t user_id, char* buffer, uint32_t size);
 int32_t kroUserServiceSetUserName(int32_t user_id, const char* name);
+// `buffer` must have room for 16 bytes.
 int32_t kroUserServiceGetPasscode(int32_t user_id, char* buffer, uint32_t size);
 int32_t kroUserServiceSetPasscode(int32_t user_id, const char* passcode);
+// `buffer` must have room for 32 bytes.
 int32_t kroUserServiceGetAccountRemarks(int32_t user_id, char* buffer, uint32_t size);
 int32_t kroUserServiceSetAccountRemarks(int32_t user_id, const char* remarks);
+// Reads the name with which the user signs in to the online service. `buffer` must have room for 64
+// bytes.
 int32_t kroUserServiceGetYnLoginId(int32_t user_id, char* buffer, uint32_t size);
 int32_t kroUserServiceSetYnLoginId(int32_t user_id, const char* login_id);
 
-// Numbers. A registered user's neighbourhood is always that of the settings.
+// Reads an item that is a 32-bit number. The neighbourhood of a registered user always comes from
+// the settings.
 int32_t kroUserServiceGetUserInfoInt32(int32_t user_id, KroUserServiceInfoType type,
                                        int32_t* value);
+// Changes an item that is a 32-bit number. A change of the neighbourhood of a registered user has
+// no effect, because it is read from the settings again.
 int32_t kroUserServiceSetUserInfoInt32(int32_t user_id, KroUserServiceInfoType type, int32_t value);
 int32_t kroUserServiceGetUserInfoUInt64(int32_t user_id, KroUserServiceInfoType type,
                                         uint64_t* value);
 int32_t kroUserServiceSetUserInfoUInt64(int32_t user_id, KroUserServiceInfoType type,
                                         uint64_t value);
+// Always fails: KRO_USER_SERVICE_ERROR_NOT_AVAILABLE for a user of this console.
 int32_t kroUserServiceGetAutoLoginEnabled(int32_t user_id, int32_t* enabled);
+// Always fails: KRO_USER_SERVICE_ERROR_NOT_AVAILABLE for a user of this console.
 int32_t kroUserServiceSetAutoLoginEnabled(int32_t user_id, int32_t enabled);
+// Reads the number of the user's account at the online service. It is 0 if the user has none.
 int32_t kroUserServiceGetYnAccountId(int32_t user_id, uint64_t* account_id);
 int32_t kroUserServiceSetYnAccountId(int32_t user_id, uint64_t account_id);
 
-// The first user who has this account id.
+// Finds the user of an account at the online service. If several users have it, the first of them
+// is returned.
 int32_t kroUserServiceGetUserIdByYnAccountId(uint64_t account_id, int32_t* user_id);
 
-// Ascending; -1 in the entries that are left.
+// The ids of all users, in ascending order. The entries behind the last user are -1.
 struct KroUserServiceRegisteredUserIdList {
   int32_t user_ids[20];
 };
 int32_t kroUserServiceGetRegisteredUserIdList(KroUserServiceRegisteredUserIdList* list);
 
-// Where a user's files lie, whether or not there is such a user. The path is cut to the buffer.
+// Stores the path of the folder for the user's files, "/user/home/10000001". There need not be such
+// a user. A path that is too long for the buffer is cut.
 int32_t kroUserServiceGetHomeDirectory(int32_t user_id, char* buffer, uint32_t size);
+// Stores the path of the user's folder for secrets, "/system_data/priv/home/10000001". There need
+// not be such a user. A path that is too long for the buffer is cut.
 int32_t kroUserServiceGetSecureHomeDirectory(int32_t user_id, char* buffer, uint32_t size);
 
-// 1 or 0, also without the service.
+// Returns 1 if the id is that of a guest, otherwise 0. Works even if the service isn't started.
 int32_t kroUserServiceIsGuestUser(int32_t user_id);

@@ -14,8 +14,6 @@ bool IsEmpty(const KroUserServiceUserInfo& user) { return user.user_id < 1; }
 
 }  // namespace
 
-std::shared_ptr<KroUserService> KroUserService::GetInstance() { return TheUserService::Get(); }
-
 KroUserService::KroUserService() {
   for (KroUserServiceUserInfo& user : users_) user.user_id = kNoUser;
   int32_t result = 0;
@@ -64,34 +62,6 @@ void KroUserService::ListUsers(KroUserServiceRegisteredUserIdList& list) {
     }
   }
   std::sort(list.user_ids, end);
-}
-
-int32_t KroUserService::CountRegisteredUsers() {
-  base::Lock lock(mutex_);
-  return kRegisteredSlots - std::count_if(users_, users_ + kRegisteredSlots, IsEmpty);
-}
-
-int32_t KroUserService::FindEmptySlot() {
-  base::Lock lock(mutex_);
-  const size_t slot = std::ranges::find_if(users_, IsEmpty) - users_;
-  return slot < kRegisteredSlots ? static_cast<int32_t>(slot) : KRO_USER_SERVICE_ERROR_NO_SLOT;
-}
-
-int32_t KroUserService::FindSlot(int32_t user_id) {
-  return WithUser(user_id, [](const KroUserServiceUserInfo&, size_t slot) {
-    return static_cast<int32_t>(slot % kRegisteredSlots);
-  });
-}
-
-int32_t KroUserService::SaveUserRegistry(int32_t user_id) {
-  return WithUser(user_id, [](const KroUserServiceUserInfo& user, size_t slot) {
-    if (slot >= kRegisteredSlots) return KRO_USER_SERVICE_ERROR_NO_USER;
-    return std::min(
-        {kroRegMgrSetInt(setting::kUserId[slot], user.user_id),
-         kroRegMgrSetStr(setting::kUserName[slot], user.user_name, sizeof user.user_name),
-         kroRegMgrSetBin(setting::kUserAccountId[slot], &user.account_id, sizeof user.account_id),
-         kroRegMgrSetInt(setting::kUserNeighbourhood[slot], user.neighbourhood)});
-  });
 }
 
 void KroUserService::GetHomeDirectory(int32_t user_id, std::span<char> path) {

@@ -1,12 +1,11 @@
-// The table behind user_service.h: 16 slots for registered users, then 4 for guests. Safe from any
-// thread. Results: user_service.h.
+// The state of the user service: a table with 16 slots for registered users and, behind them, 4 for
+// guests. Nothing in this process adds a guest.
 #pragma once
 
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
-#include <memory>
 #include <span>
 
 #include "base/mutex.h"
@@ -17,18 +16,16 @@
 constexpr bool IsRegisteredUser(int32_t user_id) { return user_id >> 28 == 1; }
 constexpr bool IsGuestUser(int32_t user_id) { return user_id >> 28 == 2; }
 
+// May be used from any thread. The results of its functions are those of user_service.h.
 class KroUserService {
  public:
   static constexpr size_t kRegisteredSlots = 16;
-
-  // Null while the service is not started.
-  static std::shared_ptr<KroUserService> GetInstance();
 
   // Loads the registered users from the settings.
   KroUserService();
   void Terminate() {}
 
-  // Calls `access` with the user's record and its slot, under the lock, and returns its result.
+  // Finds a user and returns what `access(user, slot)` returns, which runs under the lock.
   template <typename Access>
   int32_t WithUser(int32_t user_id, Access access) {
     base::Lock lock(mutex_);
@@ -40,14 +37,8 @@ class KroUserService {
   int32_t FindByAccountId(uint64_t account_id, int32_t* user_id);
   void ListUsers(KroUserServiceRegisteredUserIdList& list);
 
-  int32_t CountRegisteredUsers();
-  // The number of a slot, counted from 0 among the registered users' or the guests'.
-  int32_t FindEmptySlot();
-  int32_t FindSlot(int32_t user_id);
-
-  // Writes a registered user's settings. This process may not, so it gives the registry's refusal.
-  int32_t SaveUserRegistry(int32_t user_id);
-  // Reads the neighbourhood of a registered user anew; guests have none in the settings.
+  // Reads the user's neighbourhood from the settings again. Does nothing for a guest, who has none
+  // there.
   static int32_t UpdateNeighborhoodRegistry(KroUserServiceUserInfo& user, size_t slot);
 
   static void GetHomeDirectory(int32_t user_id, std::span<char> path);
@@ -59,7 +50,7 @@ class KroUserService {
   static int32_t LoadUserRegistry(KroUserServiceUserInfo& user, size_t slot);
 
   base::Mutex mutex_;
-  // An empty slot has an id below 1.
+  // A slot whose user id is below 1 is empty.
   KroUserServiceUserInfo users_[kSlots] GUARDED_BY(mutex_) = {};
 };
 

@@ -10,7 +10,6 @@
 
 #include "support/device_settings.h"
 #include "system/regmgr/regmgr.h"
-#include "system/user_service/users.h"
 
 namespace {
 
@@ -191,15 +190,6 @@ TEST(UserServiceWithoutSettings, KnowsGuests) {
   EXPECT_EQ(kroUserServiceIsGuestUser(0x2fffffff), 1);
   EXPECT_EQ(kroUserServiceIsGuestUser(0x30000000), 0);
   EXPECT_EQ(kroUserServiceIsGuestUser(-1), 0);
-}
-
-TEST_F(UserService, KnowsItsSlotsAndCannotSaveThem) {
-  const auto service = KroUserService::GetInstance();
-  EXPECT_EQ(service->CountRegisteredUsers(), 2);
-  EXPECT_EQ(service->FindEmptySlot(), 2);
-  EXPECT_EQ(service->FindSlot(kBen), 1);
-  EXPECT_EQ(service->FindSlot(kNobody), KRO_USER_SERVICE_ERROR_NO_USER);
-  EXPECT_EQ(service->SaveUserRegistry(kAnna), kroRegMgrSetInt(setting::kUserId[0], kAnna));
 }
 
 }  // namespace
