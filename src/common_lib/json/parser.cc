@@ -18,12 +18,13 @@
 namespace kro::Json {
 namespace {
 
-// Reading and destroying a tree recurse once a level, on threads with small stacks.
+// Reading and destroying a value calls itself once for each level of nesting, and the stacks of
+// some threads are small.
 constexpr int kMaxDepth = 256;
 
 constexpr auto kIsDigit = [](int32_t c) { return c >= '0' && c <= '9'; };
 
-// What stands for itself in a string body.
+// Tells whether a character in a string means itself.
 constexpr auto kIsPlainText = [](char c) {
   return static_cast<unsigned char>(c) >= 0x20 && c != '"' && c != '\\';
 };
@@ -32,8 +33,8 @@ constexpr auto kIsPartOfNumber = [](char c) {
   return kIsDigit(c) || c == '-' || c == '+' || c == '.' || c == 'e' || c == 'E';
 };
 
-// A number without fraction and exponent: unsigned, or an integer when it has a minus sign. Null
-// when it does not fit.
+// Reads a number without fraction and exponent. Returns an integer if it has a minus sign,
+// otherwise an unsigned integer. Returns null if the number doesn't fit.
 Value WholeNumber(std::string_view text) {
   const bool negative = text.starts_with('-');
   if (negative) text.remove_prefix(1);
@@ -45,8 +46,8 @@ Value WholeNumber(std::string_view text) {
   return -static_cast<int64_t>(magnitude);
 }
 
-// Reads one value with all that it holds. Each function returns false when the text does not follow
-// the grammar or the stream failed.
+// Reads one value with all that is in it. The functions return false if the text has an error, ends
+// too early or can't be read.
 class Reader {
  public:
   explicit Reader(InputStream& in) : in_(in) {}
@@ -115,7 +116,7 @@ class Reader {
     return in_.expect('}');
   }
 
-  // Moves the next characters to the end of `text`, up to the first that does not belong to it.
+  // Moves characters from the stream to the end of `text`, as long as `belongs` is true for them.
   template <typename Belongs>
   void Take(String& text, Belongs belongs) {
     std::string_view at_hand;
@@ -129,7 +130,7 @@ class Reader {
     } while (count == at_hand.size());
   }
 
-  // Behind the opening quote.
+  // Reads the rest of a string whose opening quotation mark has been read.
   bool ReadString(String& text) {
     for (;;) {
       Take(text, kIsPlainText);
@@ -169,7 +170,8 @@ class Reader {
     }
   }
 
-  // Four hexadecimal digits, or two such escapes that make a surrogate pair.
+  // Reads what follows "\u": four hexadecimal digits. A character that needs more than 16 bits is
+  // written as two such escapes (a surrogate pair), and both are read.
   bool ReadCodePoint(String& text) {
     uint32_t code_point;
     if (!ReadHex(code_point)) return false;
@@ -203,7 +205,7 @@ class Reader {
     if (!real) value = WholeNumber(text);
     if (value.getType() != ValueType::kNull) return true;
     const double number = atof(text.c_str());
-    // Beyond a double's range it is infinite, which could not be written as JSON again.
+    // A number that is too large for a double would become infinite, and JSON can't express that.
     if (!std::isfinite(number)) return false;
     value = number;
     return true;
@@ -226,7 +228,8 @@ int32_t ParseStream(Value& value, InputStream& in) {
   return in.getResult() < 0 ? in.getResult() : kSyntaxError;
 }
 
-// Reads a file through a buffer. A read error counts as the end of the file.
+// Gives the characters of a file to the parser, through a buffer. If the file can't be read any
+// further, the text ends there.
 class FileDataProvider {
  public:
   FileDataProvider(const char* path, uint32_t buffer_size)

@@ -6,11 +6,11 @@
 
 namespace kro::Json {
 
-// What only a root has.
+// What a value has only if it is a root.
 struct Value::RootParam {
   NullAccessCallBack callback = nullptr;
   void* user_data = nullptr;
-  Value null_value;  // what a lookup below this root gives when it misses
+  Value null_value;  // what a lookup in this document returns if it finds nothing
 };
 
 namespace {
@@ -142,16 +142,18 @@ uint32_t Value::count() const {
                                                                  : 0);
 }
 
-// The roots whose callbacks a typed read has asked so far.
+// A list of the roots whose callbacks have been called for one read.
 struct Value::Asked {
   const Value* root;
   const Asked* before;
 };
 
-// This value, or, when it is null, what its root's callback supplies for it. That may be a null
-// value again, of this root or another: each is asked once, so that the search ends.
+// The value that a callback supplies may be null too, and belong to this or another document with a
+// callback. Then that callback is called next. Each is called only once, so this can't go on
+// forever.
 Value& Value::Resolve(ValueType wanted, const Asked* asked) const {
-  // Not const, so that the refer operations serve the typed reads too.
+  // The get functions don't change the value, but they read it with the refer functions, which
+  // aren't const.
   Value& self = const_cast<Value&>(*this);
   if (getType() != ValueType::kNull) return self;
 

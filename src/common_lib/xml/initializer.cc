@@ -10,8 +10,8 @@
 
 namespace kro::Xml {
 
-// Passes the core's requests on to the user's allocator. It lives in that allocator's memory, until
-// the Initializer has let go of it and the last block has come back.
+// Passes what the parser core asks for on to the caller's allocator. It lies in memory of that
+// allocator. It exists until the Initializer is terminated and the last block has been given back.
 class MemAllocatorAdapter final : public zHro::MemAllocator {
  public:
   static MemAllocatorAdapter* Create(const InitParameter& param) {
@@ -41,12 +41,13 @@ class MemAllocatorAdapter final : public zHro::MemAllocator {
   explicit MemAllocatorAdapter(const InitParameter& param) : param_(param) {}
 
   const InitParameter param_;
-  std::atomic<size_t> holders_ = 1;  // the Initializer and every block
+  // How many need this object: one for the Initializer, and one for each block in use.
+  std::atomic<size_t> holders_ = 1;
 };
 
 namespace {
 
-// One Initializer in the process has it.
+// Whether some Initializer of the process is initialised.
 constinit std::atomic<bool> library_taken = false;
 
 }  // namespace

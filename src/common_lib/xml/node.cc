@@ -3,7 +3,7 @@
 namespace kro::Xml::Dom {
 namespace {
 
-// A part of a document on its own. No document has one.
+// The type of a document fragment. The DOM has such nodes, but our documents never contain one.
 constexpr int32_t kFragmentNode = 40;
 
 }  // namespace

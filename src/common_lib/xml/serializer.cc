@@ -13,7 +13,8 @@ class Writer {
  public:
   Writer(const zHroDoc& document, zhro::Buffer& text) : document_(document), text_(text) {}
 
-  // `node`, its later siblings, and all that is below them. False without memory.
+  // Writes `node` and its later siblings with all that is below them. Returns false if there is no
+  // memory.
   bool Write(zHroNode node) {
     while (node && ok_) {
       Begin(node);
@@ -48,7 +49,8 @@ class Writer {
       case kEntityNode:
         PutEntity(node);
         break;
-      // The document keeps these with their closing delimiter, except for CDATA.
+      // The document has the texts of these nodes with the characters that end them, except for
+      // "]]>".
       case kCommentNode:
         PutContent("<!--", document_.GetSkippedText(node), "");
         break;
@@ -95,7 +97,8 @@ class Writer {
     }
   }
 
-  // What stands inside an element.
+  // Writes something that stands in an element, and first the ">" of the element's start tag if
+  // that is missing.
   void PutContent(std::string_view before, const char* content, std::string_view after) {
     if (!content) return;
     Put({tag_open_ ? ">" : "", before, content, after});
@@ -116,7 +119,8 @@ class Writer {
 }  // namespace
 
 zHResult zHToXML(const zHroDoc& document, bool declaration, zhro::Buffer& text) {
-  // Enough for most small documents. Names are stored once, however often they are written.
+  // An estimate that is enough for most small documents. It can be too small because the document
+  // stores each name only once, but the text has it in every tag.
   constexpr size_t kForMarkup = 512;
   const size_t estimate = kForMarkup + document.GetStructSize() + document.GetCharTableSize() +
                           document.GetElementTableSize() + document.GetAttributeTableSize();

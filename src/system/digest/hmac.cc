@@ -8,7 +8,7 @@ namespace {
 constexpr uint8_t kInnerPad = 0x36;
 constexpr uint8_t kOuterPad = 0x5c;
 
-// A digest as HMAC uses it.
+// The functions of the digest with which an HMAC is computed.
 template <typename Context>
 struct Description {
   int32_t (*digest)(const void* data, uint32_t size, uint8_t* digest);

@@ -28,7 +28,8 @@ uint32_t Mix(size_t round, uint32_t x, uint32_t y, uint32_t z) {
     case 0:
       return z ^ (x & (y ^ z));
     case 1:
-      // Not "|": as a sum, all but `x`, which comes last, can be added beforehand.
+      // This could be "|" too, since the two parts have no common bits. But `x` is the value that
+      // is ready last, and with "+" the processor can add everything else before it is.
       return (x & z) + (y & ~z);
     case 2:
       return x ^ (y ^ z);
@@ -43,7 +44,8 @@ void TransformMd5(uint32_t* state, const uint8_t* blocks, size_t count) {
     static_assert(std::endian::native == std::endian::little);
     std::memcpy(words, blocks, sizeof(words));
     uint32_t v[4] = {state[0], state[1], state[2], state[3]};
-    // Unrolled so that `v`, whose members change places from step to step, stays in registers.
+    // The members of `v` change their places in each step. They can stay in registers only if the
+    // loop is unrolled.
 #pragma GCC unroll 64
     for (size_t i = 0; i < 64; ++i) {
       const size_t round = i / 16;

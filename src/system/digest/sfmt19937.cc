@@ -7,7 +7,8 @@
 
 namespace {
 
-// Four words that the generator treats as one number of 128 bits. It may lie at any word.
+// Four words that the generator treats as one number of 128 bits. The type says that they needn't
+// be aligned to 16 bytes, because the caller's memory may begin at any word.
 using Block [[gnu::vector_size(16), gnu::aligned(4), gnu::may_alias]] = uint32_t;
 using Bytes [[gnu::vector_size(16)]] = uint8_t;
 static_assert(std::endian::native == std::endian::little, "byte 0 is the lowest of a block");
@@ -16,8 +17,8 @@ constexpr int32_t kWords = 624;
 constexpr size_t kBlocks = kWords / 4;
 constexpr size_t kAhead = 122;
 
-// A new block from the one that it replaces, the one `kAhead` blocks after that, and the two
-// newest.
+// Computes a new block. It depends on the block that it replaces, on the one that is `kAhead`
+// blocks behind that, and on the last two that have been computed.
 Block Recursion(Block replaced, Block ahead, Block second_newest, Block newest) {
   constexpr Block kMask = {0xdfffffef, 0xddfecb7f, 0xbffaffff, 0xbffffff6};
   constexpr Bytes kZero = {};
@@ -31,8 +32,8 @@ Block Recursion(Block replaced, Block ahead, Block second_newest, Block newest) 
          (newest << 18);
 }
 
-// Makes `count` blocks at `out`, which may be where `replaced` is. The two blocks at `newest` are
-// the last ones made before.
+// Computes `count` blocks and stores them at `out`, which may be the same memory as `replaced`.
+// `newest` points to the last two blocks that were computed before.
 void Generate(const Block* replaced, const Block* ahead, const Block* newest, Block* out,
               size_t count) {
   Block a = newest[0];
@@ -45,14 +46,14 @@ void Generate(const Block* replaced, const Block* ahead, const Block* newest, Bl
   }
 }
 
-// The 156 blocks after those of `state`, which they may replace.
+// Computes the 156 blocks that follow those of `state`. `out` may be the same memory as `state`.
 void GenerateState(const Block* state, Block* out) {
   constexpr size_t kFirst = kBlocks - kAhead;
   Generate(state, state + kAhead, state + kBlocks - 2, out, kFirst);
   Generate(state + kFirst, out, out + kFirst - 2, out + kFirst, kAhead);
 }
 
-// Makes new words if none is left.
+// Computes new words if all have been used.
 void Refill(KroSfmt19937& generator) {
   if (generator.index < kWords) return;
   auto* state = reinterpret_cast<Block*>(generator.words);
@@ -73,7 +74,8 @@ int32_t Fill(KroSfmt19937* generator, void* numbers, uint32_t count, uint32_t nu
   return 0;
 }
 
-// The period is only certain if these bits of the first block have an odd sum.
+// Makes sure that the generator's numbers don't repeat too early. That is only certain if an odd
+// number of these bits is set in the first block.
 void CertifyPeriod(KroSfmt19937& generator) {
   constexpr uint32_t kParity[4] = {0x00000001, 0x00000000, 0x00000000, 0x13c9e684};
   uint32_t bits = 0;
@@ -101,7 +103,8 @@ int32_t kroSfmt19937InitByArray(KroSfmt19937* generator, const uint32_t* key, in
   constexpr uint32_t kMiddle = (kWords - kLag) / 2;
   auto& words = generator->words;
   std::memset(words, 0x8b, sizeof(words));
-  // The words are a ring. Each step mixes three of them into one and spreads that to two others.
+  // The words form a ring: the first one follows the last. Each step mixes three of them into one,
+  // and adds the result to two others.
   const auto at = [&words](uint32_t i) -> uint32_t& { return words[i % kWords]; };
 
   const uint32_t length = static_cast<uint32_t>(std::max(key_length, 0));

@@ -9,8 +9,8 @@ uint32_t LoadBig(const uint8_t* bytes) {
   return uint32_t{bytes[0]} << 24 | uint32_t{bytes[1]} << 16 | uint32_t{bytes[2]} << 8 | bytes[3];
 }
 
-// The steps are unrolled so that `v`, whose members change places from step to step, and the
-// message schedule stay in registers.
+// In the two functions below, the members of `v` and of `words` change their places in each step.
+// They can stay in registers only if the loops are unrolled.
 
 void PortableSha1(uint32_t* state, const uint8_t* blocks, size_t count) {
   for (; count > 0; --count, blocks += 64) {

@@ -1,5 +1,5 @@
-// SHA-1 and SHA-256 by the instructions that x86-64 processors have for them. Each step of the
-// loops does four rounds of the algorithm.
+// SHA-1 and SHA-256 with the instructions that x86-64 processors have for them. Each step of a loop
+// does four rounds of the algorithm.
 #include "system/digest/sha_transform.h"
 
 #if defined(__x86_64__)

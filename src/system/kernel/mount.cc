@@ -8,7 +8,7 @@
 
 namespace {
 
-// 0 as soon as the device exists, -1 when the time has run out.
+// Waits until the device exists and returns 0, or -1 if the time has run out.
 int32_t kroKerneWaitUntilExistDev(const char* path, int64_t timeout_us, uint32_t interval_us) {
   struct stat status;
   while (kroKernelStat(path, &status) != 0) {

@@ -4,18 +4,20 @@
 #include "platform/power.h"
 #include "system/kernel/error.h"
 
-// The functions here give 0 or an error number, as the transition tables want it; the public ones
-// at the end make results of it.
+// The functions in this namespace return 0 or an error number. The public functions at the end of
+// the file turn that into a result code (error.h).
 namespace {
 
-// The error number of a platform call, after a line that names the call.
+// Returns the error number in the result of a platform function, or 0. If the function has failed,
+// prints that with the name `call`.
 int32_t ErrorOf(int32_t result, const char* call) {
   if (result >= 0) return 0;
   platform::Log("[pwrmgr] Error %s. (errno=0x%x)\n", call, -result);
   return -result;
 }
 
-// Reading calls say what they returned as well.
+// Does what ErrorOf does for functions that read something. The line that it prints has the result
+// too.
 int32_t ReadErrorOf(int32_t result, const char* call) {
   if (result >= 0) return 0;
   platform::Log("[pwrmgr] Error %s. (ret=0x%x, errno=0x%x)\n", call, -1, -result);
@@ -38,7 +40,9 @@ int32_t SetUsbPower(int32_t on) {
   return ErrorOf(platform::SetUsbPower(platform::kUsbPort, on), "ryx_usb_set_power");
 }
 
-// Transitions of the disk. "Res" (resumed) is on, "Sus" suspended, "Out" refused.
+// The functions that change the power mode of the disk. Their names end in the old and the new
+// mode: "Off", "Res" (resumed, which means on) or "Sus" (suspended). "Nop" does nothing, and "Out"
+// refuses the change.
 
 int32_t kroKernelHddPowerModeTransNop() { return 0; }
 
@@ -62,7 +66,7 @@ int32_t kroKernelHddPowerModeTransOut() {
   return platform::kBadAddress;
 }
 
-// Transitions of the USB port.
+// The functions that change the power mode of the USB port, with the same kind of names.
 
 int32_t kroKernelUsbPowerModeTransOff_Off() { return SetUsbPower(0); }
 
@@ -109,7 +113,8 @@ int32_t kroKernelGetPowerModeUsb(int32_t* mode) {
 constexpr int32_t kModes = 3;
 using Transition = int32_t (*)();
 
-// By requested mode, then by current mode: off, on, suspended.
+// The function that changes the disk's mode. The row is the mode that is wanted, the column the
+// mode that the disk has. Their order is off, on, suspended.
 constexpr Transition kHddTransitions[kModes][kModes] = {
     {
         kroKernelHddPowerModeTransNop,
@@ -128,6 +133,7 @@ constexpr Transition kHddTransitions[kModes][kModes] = {
     },
 };
 
+// The function that changes the USB port's mode, in the order of kHddTransitions.
 constexpr Transition kUsbTransitions[kModes][kModes] = {
     {
         kroKernelUsbPowerModeTransOff_Off,
@@ -151,13 +157,13 @@ struct Device {
   const Transition (*transitions)[kModes];
 };
 
-// By selector.
+// The devices in the order of KroKernelPowerSelector.
 constexpr Device kDevices[] = {
     {kroKernelGetPowerModeHdd, kHddTransitions},
     {kroKernelGetPowerModeUsb, kUsbTransitions},
 };
 
-// Null for an unknown selector.
+// Returns null if there is no such device.
 const Device* FindDevice(int32_t selector) {
   if (selector == KRO_KERNEL_POWER_SEL_HDD || selector == KRO_KERNEL_POWER_SEL_USB) {
     return &kDevices[selector];

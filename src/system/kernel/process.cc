@@ -12,7 +12,7 @@
 
 namespace {
 
-// What this system reports, whatever the setting holds.
+// The version of this system. It is returned even if the setting has another value.
 constexpr uint32_t kSystemVersion = 0x01610001;
 
 }  // namespace

@@ -7,10 +7,11 @@
 
 namespace {
 
-// Held during a request.
+// Held during a request, because the platform takes only one at a time.
 base::Mutex request_lock;
 
-// Nothing comes before the record: whatever happens to this process then, the main processor boots.
+// Makes the request before it does anything else, even before it prints a line. So the main
+// processor boots whatever happens to this process then.
 int32_t BootMain(uint32_t cause, uint16_t length, const void* data) {
   int32_t result = -platform::kBadAddress;
   if (data != nullptr || length == 0) {

@@ -48,7 +48,7 @@ int32_t MountPartition(const Partition& partition) {
 
 int32_t UnmountPartition(const Partition& partition) {
   const int32_t result = kroKernelUmount(partition.path, 0);
-  // Its mount failed, and there is nothing to unmount.
+  // This means that the partition isn't mounted, because its mount failed.
   if (result == kroKernelError(platform::kInvalid)) return 0;
   if (result < 0) {
     platform::Log("[KroPowerControl] kroKernelUmount(\"%s\", 0) failed. ret = 0x%x\n",
@@ -98,7 +98,7 @@ int32_t Unmount() {
   if (result >= 0) result = SetPower(KRO_KERNEL_POWER_MODE_OFF);
   if (result >= 0) return 0;
 
-  // A disk that is on is taken to be mounted, so it has to be.
+  // Mount() does nothing if the disk is on, so both partitions have to be mounted then.
   if (IsOn()) {
     for (const Partition& partition : std::span(kPartitions).first(unmounted)) {
       MountPartition(partition);

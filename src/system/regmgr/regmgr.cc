@@ -25,13 +25,13 @@ constexpr char kRevision[] = "settings 1";
 
 enum class State { kNotStarted, kLoading, kFailed, kLoaded };
 
-// Written by the load alone.
+// The settings. Only kroRegMgrModuleStart changes these variables.
 State g_state = State::kNotStarted;
 int32_t g_load_error;
 bool g_plain;
-Header g_header;  // with the number of the records kept
+Header g_header;  // record_count is the number of records in g_regKey
 Record g_regKey[kMaxRecords];
-uint8_t g_regBin[kDataAreaSize];  // values as stored, but not scrambled
+uint8_t g_regBin[kDataAreaSize];  // texts and binary values with their digests, no longer scrambled
 
 void regMgrAnaScr(std::span<uint8_t> unit) {
   if (!g_plain) settings_file::Scramble(unit);
@@ -41,7 +41,8 @@ size_t regMgrRyxDataSize(size_t value_size) {
   return settings_file::StoredSize(value_size, g_plain);
 }
 
-// 0 when `stored` is the digest of `data`, or when the file is plain.
+// Returns 0 if `stored` is the digest of `data`. Also returns 0 if the file is plain, because its
+// digests aren't used.
 int32_t regMgrCheckHashForRYX(std::span<const uint8_t> data, std::span<const uint8_t> stored) {
   if (g_plain) return 0;
   if (data.empty() || stored.empty() || stored.size() > sizeof(uint64_t)) {
@@ -52,7 +53,7 @@ int32_t regMgrCheckHashForRYX(std::span<const uint8_t> data, std::span<const uin
   return memcmp(&digest, stored.data(), stored.size());
 }
 
-// The same for a header or a record, which holds its own digest.
+// Returns whether a header or a record matches the digest in it.
 template <typename Unit>
 bool IsIntact(const Unit& unit) {
   Unit covered = unit;
@@ -115,7 +116,8 @@ int32_t LoadRecords(int file) {
   return 0;
 }
 
-// A value that does not fit the data area ends the load: its record and all behind it are dropped.
+// Reads the texts and the binary values. If one doesn't fit the data area any more, its setting and
+// all that follow are left out.
 int32_t LoadValues(int file) {
   for (uint32_t no = 0; no < g_header.record_count; ++no) {
     const Record& record = g_regKey[no];
@@ -180,7 +182,8 @@ bool SizeFits(const Record& record, size_t size) {
   return false;
 }
 
-// The number of the record that holds such a setting.
+// Returns the number of the record for a setting. Returns a code if there is no such setting, if it
+// has another type, or if a buffer of `size` bytes doesn't fit it.
 int32_t regMgrCheckAttr(uint32_t id, SettingType type, size_t size) {
   const int32_t no = regMgrGetNo(id);
   if (no < 0) {
@@ -205,7 +208,8 @@ int32_t regMgrCheckAttr(uint32_t id, SettingType type, size_t size) {
   return no;
 }
 
-// What every query checks first. The number of the record that answers it.
+// Does what all queries have in common: checks that the settings are loaded, checks the arguments,
+// and returns the number of the setting's record or a code.
 int32_t FindRecord(uint32_t id, SettingType type, const void* buffer, size_t size) {
   if (int32_t result = regMgrComApiPrologue(); result != 0) return result;
   if (int32_t result = regMgrCheckAddr(buffer); result != 0) {
@@ -215,7 +219,7 @@ int32_t FindRecord(uint32_t id, SettingType type, const void* buffer, size_t siz
   return regMgrCheckAttr(id, type, size);
 }
 
-// The bytes of a text or a binary value, checked against their digest.
+// Finds the bytes of a text or a binary value and checks them against their digest.
 int32_t FindValue(const Record& record, std::span<const uint8_t>* value) {
   std::span<const uint8_t> stored =
       std::span(g_regBin).subspan(record.value, regMgrRyxDataSize(record.size));
@@ -245,7 +249,7 @@ int32_t kroRegMgrModuleStart() {
 
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value) {
   const int32_t no = FindRecord(id, SettingType::kInteger, value, sizeof *value);
-  // Its second line tells a missing integer from other missing settings.
+  // FindRecord has printed a line already. Only for integers the system prints a second one.
   if (no == KRO_REGMGR_ERROR_NOT_FOUND)
     platform::Log("**(251): Invalied regId %10u -> %08x\n", id, no);
   if (no < 0) return no;

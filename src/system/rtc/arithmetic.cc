@@ -11,8 +11,8 @@ int32_t Add(KroRtcTick* to, const KroRtcTick* from, int64_t amount, KroRtcTick u
   return 0;
 }
 
-// Keeps the time of day, and the day where the month that is reached has it; else that month's
-// last.
+// Goes to the same day and time of another month, or to the last day of that month if it is too
+// short.
 int32_t AddMonths(KroRtcTick* to, const KroRtcTick* from, int64_t months) {
   if (to == nullptr || from == nullptr) return KRO_RTC_ERROR_NULL;
   rtc::Date date = rtc::DateOfDay(static_cast<int64_t>(*from / rtc::kDay));

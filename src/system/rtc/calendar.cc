@@ -12,8 +12,12 @@ constexpr uint8_t g_iMonthTbl[2][12] = {{31, 28, 31, 30, 31, 30, 31, 31, 30, 31,
 
 namespace rtc {
 
-// Both count years from 1 March of the year 0, 306 days before 0001-01-01. The leap day is then the
-// last of its year, and the months from March on begin at (153 * month + 2) / 5.
+// DateOfDay and DayOfDate count years from 1 March to the end of February, beginning with 1 March
+// of the year 0. Then the leap day is the last day of its year, so it doesn't move any other day.
+// And the month with the number `month`, counted from March, begins (153 * month + 2) / 5 days
+// after 1 March.
+
+// How many days lie between 1 March of the year 0 and 0001-01-01.
 constexpr int64_t kDaysFromMarch = 306;
 constexpr int64_t kDaysIn400Years = 146'097;
 
@@ -21,7 +25,7 @@ Date DateOfDay(int64_t days) {
   days += kDaysFromMarch;
   const int64_t cycle = days / kDaysIn400Years;
   const int64_t day = days % kDaysIn400Years;
-  // Without the leap days before it, each year of the cycle has 365 days.
+  // If the leap days before `day` are subtracted, each year of the cycle has 365 days.
   const int64_t year = (day - day / 1460 + day / 36'524 - day / 146'096) / 365;
   const int64_t day_of_year = day - (365 * year + year / 4 - year / 100);
   const int64_t month = (5 * day_of_year + 2) / 153;

@@ -1,4 +1,4 @@
-// The system's clock.
+// Reads and sets the clock.
 #include "system/kernel/time.h"
 #include "system/rtc/local_time.h"
 #include "system/rtc/ticks.h"

@@ -1,18 +1,20 @@
-// Dates in the time representations of other systems. Where a date has none, its output is the
-// nearest that the representation holds.
+// Converts dates from and to the time formats of other systems. If a format has no value for a
+// date, the nearest value is stored and an error is returned.
 #include "system/rtc/ticks.h"
 
 namespace {
 
 constexpr uint64_t kFileTimesInTick = 10;
 
-// Dates from 1980 to 2107, in steps of two seconds:
+// The last moment that the time format of MS-DOS has. It begins with 1980 and counts in steps of
+// two seconds:
 //   bits 25-31 year - 1980, 21-24 month, 16-20 day, 11-15 hour, 5-10 minute, 0-4 second / 2
 constexpr uint32_t kLastDosTime = 0xff9fbf7d;
 
 void SetDate(KroRtcDateTime* date, KroRtcTick tick) { kroRtcSetTick(date, &tick); }
 
-// The ticks since `epoch`; an error and 0 for a date that has none.
+// Stores how many ticks after `epoch` a date is. Stores 0 and returns an error if it is earlier or
+// isn't a valid date.
 int32_t GetSince(KroRtcTick epoch, const KroRtcDateTime& date, KroRtcTick* ticks) {
   KroRtcTick tick;
   *ticks = 0;

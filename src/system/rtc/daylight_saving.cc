@@ -9,12 +9,13 @@
 namespace rtc {
 namespace {
 
-// Rules name full hours, so times are hours since 0001-01-01 here.
+// All rules name full hours. So this file counts time in hours since 0001-01-01.
 
+// Returns when a rule applies in the given year.
 int64_t HourOf(const DateRule& rule, int64_t year) {
   if (rule.year != 0) year = rule.year;
   if (rule.day != 0) return 24 * DayOfDate({year, rule.month, rule.day}) + rule.hour;
-  // The last such weekday comes a week before the first of the next month.
+  // The last Sunday of a month is a week before the first Sunday of the next month.
   const bool last = rule.ordinal == Ordinal::kLast;
   const int32_t month = last ? rule.month + 1 : rule.month;
   const int32_t weeks = last ? -1 : static_cast<int32_t>(rule.ordinal) - 1;
@@ -23,7 +24,9 @@ int64_t HourOf(const DateRule& rule, int64_t year) {
   return 24 * DayOfDate({year, month, 1 + days_to_weekday + 7 * weeks}) + rule.hour;
 }
 
-// The two shifts are hours, from the clock that a rule is written for to standard time.
+// Returns whether `hour`, in standard time, lies in a period. `start_shift` and `end_shift` are how
+// many hours must be added to the period's start and end to get standard time: -1 if they are
+// written in daylight-saving time.
 bool isDuringDate(int64_t hour, const Period& period, int32_t start_shift, int32_t end_shift) {
   const Date date = DateOfDay(hour / 24);
   int64_t start_year = date.year;

@@ -16,12 +16,13 @@ class Writer {
     return *this;
   }
 
-  // The last two or four digits of a number.
+  // Writes the last two digits of a number.
   Writer& Store2(int64_t number) {
     *to_++ = static_cast<char>('0' + number / 10 % 10);
     *to_++ = static_cast<char>('0' + number % 10);
     return *this;
   }
+  // Writes the last four digits of a number.
   Writer& Store4(int64_t number) { return Store2(number / 100).Store2(number); }
 
   Writer& Time(const KroRtcDateTime& date) {
@@ -41,7 +42,7 @@ class Writer {
 
 std::string_view ShortName(std::string_view name) { return name.substr(0, rtc::kShortName); }
 
-// The date that a text shows. Only its year can be out of range.
+// Stores the date in the time zone with this offset. Fails if its year isn't between 1 and 9999.
 int32_t GetDate(const KroRtcTick* utc, int32_t offset, KroRtcDateTime* date) {
   const KroRtcTick local = rtc::Moved(*utc, offset, rtc::kMinute);
   if (local >= rtc::kYear10000) return KRO_RTC_ERROR_YEAR;

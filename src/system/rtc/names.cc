@@ -13,7 +13,8 @@ struct ZoneName {
   int32_t offset;
 };
 
-// The first that fits counts, so a name stands before those that it begins with.
+// A text is compared with these names in their order, and the first with which it begins counts. So
+// a long name must stand before a shorter one with the same beginning.
 constexpr ZoneName kZoneNames[] = {
     {"GMT", 0},     {"EST", -300},   {"EDT", -240},  {"CST", -360},   {"CDT", -300}, {"MST", -420},
     {"MDT", -360},  {"PST", -480},   {"PDT", -420},  {"NZDT", 780},   {"NZST", 720}, {"IDLE", 720},
@@ -30,14 +31,16 @@ constexpr ZoneName kZoneNames[] = {
 };
 static_assert(std::size(kZoneNames) == 70);
 
-// A letter's place is its hours from Greenwich.
+// The time zones that have a single letter. The place of a letter in its row is the offset in
+// hours.
 constexpr std::string_view kEastLetters = "ZABCDEFGHIKLM";
 constexpr std::string_view kWestLetters = "ZNOPQRSTUVWXY";
 
 }  // namespace
 
 std::optional<int32_t> OffsetOfZoneName(std::string_view text) {
-  // "UT", "UTC", and all two-letter names in capitals that end in T.
+  // This accepts "UT" and "UTC", but also everything else that begins with "U" or has a "T" as its
+  // second letter.
   if (text.starts_with('U') || (text.size() > 1 && text[1] == 'T')) return 0;
   for (const ZoneName& zone : kZoneNames) {
     if (base::StartsWithIgnoringCase(text, zone.name)) return zone.offset;

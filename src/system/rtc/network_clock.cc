@@ -1,4 +1,5 @@
-// The battery-backed clock, corrected by what the main system measured against the online service.
+// The time of the online service. It is computed from the battery-backed clock and the difference
+// that the main system has measured and stored in the settings.
 #include <atomic>
 
 #include "platform/clock.h"
@@ -11,7 +12,8 @@ namespace {
 
 constexpr int64_t kNotSet = INT64_MAX;
 
-// The offset is written before the flag, and always the same, so any thread may fill them.
+// The setting, once it has been read. This needs no lock: every thread that reads the setting finds
+// the same value, and stores it before it sets the flag.
 std::atomic<int64_t> network_offset{0};
 std::atomic<bool> has_network_offset{false};
 

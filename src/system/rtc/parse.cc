@@ -1,5 +1,5 @@
-// Dates as servers write them. Nothing is read past a text's end, wherever it ends: a character
-// that is missing counts as a wrong one.
+// Reads dates as servers write them. The text may end anywhere: a missing character is treated like
+// a wrong one.
 #include <algorithm>
 #include <optional>
 #include <span>
@@ -15,11 +15,12 @@ struct ZonedDate {
   int32_t offset;
 };
 
-// Takes a date's pieces from the front of a text. One that does not stand there is remembered, so
-// a whole date is read in one go and ok() asked once.
+// Reads the pieces of a date one after the other. If a piece is missing, the reader remembers that
+// and goes on. So a function can read a whole date without checks and ask ok() at the end.
 class Reader {
  public:
-  // No valid field of a date has this value.
+  // What the functions return for a number that is missing. No field of a valid date has this
+  // value.
   static constexpr uint16_t kNotDigits = UINT16_MAX;
 
   explicit Reader(std::string_view text) : rest_(text) {}
@@ -28,7 +29,7 @@ class Reader {
   bool ok() const { return ok_; }
   void Fail() { ok_ = false; }
 
-  // Passes one character if it is among `characters`.
+  // Skips the next character if it is one of `characters`. Returns false otherwise.
   bool Skip(std::string_view characters) {
     if (rest_.empty() || characters.find(rest_.front()) == characters.npos) return false;
     rest_.remove_prefix(1);
@@ -47,7 +48,7 @@ class Reader {
            std::all_of(digits.begin(), digits.end(), [](char c) { return c >= '0' && c <= '9'; });
   }
 
-  // Passes `count` characters, digits or not.
+  // Reads a number of `count` digits. Skips `count` characters even if they aren't digits.
   uint16_t Digits(size_t count) {
     const bool good = HasDigits(count);
     const std::string_view digits = rest_.substr(0, count);
@@ -61,10 +62,11 @@ class Reader {
     return static_cast<uint16_t>(number);
   }
 
-  // One or two digits.
+  // Reads a number of one or two digits.
   uint16_t Read2() { return Digits(HasDigits(2) ? 2 : 1); }
 
-  // Passes one of these names, full or short, and gives its number from 1; 0 if there is none.
+  // Reads one of the `names`, in its full or its short form. Returns its number, counted from 1, or
+  // 0 if there is none of them.
   uint16_t Name(std::span<const std::string_view> names) {
     for (const std::string_view& name : names) {
       for (std::string_view form : {name, name.substr(0, rtc::kShortName)}) {
@@ -90,7 +92,7 @@ int32_t ToUtc(const ZonedDate& zoned, KroRtcTick* utc) {
   return 0;
 }
 
-// A sign, two digits of hours, the separator, two digits of minutes.
+// Reads the offset of a time zone, for example "+09:00" if the separator is ":". Returns minutes.
 std::optional<int32_t> ReadOffset(Reader& reader, std::string_view separator) {
   const bool west = reader.Skip("-");
   if (!west && !reader.Skip("+")) return std::nullopt;
@@ -107,7 +109,7 @@ std::optional<int32_t> ParseTimezone(Reader& reader) {
   return numeric ? ReadOffset(reader, "") : rtc::OffsetOfZoneName(reader.rest());
 }
 
-// " 6 08:49:37 1994", the rest of the standard library's form.
+// Reads what follows the month in a date as C's asctime() writes it: " 6 08:49:37 1994".
 ZonedDate ReadAsctime(Reader& reader, uint16_t month) {
   KroRtcDateTime date{};
   date.month = month;
@@ -124,7 +126,8 @@ ZonedDate ReadAsctime(Reader& reader, uint16_t month) {
   return {date, 0};
 }
 
-// "06 Nov 1994 08:49:37 GMT" or "06-Nov-94 08:49:37 GMT"; seconds and zone may be missing.
+// Reads a date like "06 Nov 1994 08:49:37 GMT" or "06-Nov-94 08:49:37 GMT". The seconds and the
+// time zone may be missing.
 ZonedDate ReadMailDate(Reader& reader) {
   KroRtcDateTime date{};
   date.day = reader.Read2();
@@ -154,7 +157,7 @@ ZonedDate ReadMailDate(Reader& reader) {
   return {date, offset.value_or(0)};
 }
 
-// "1994-11-06T08:49:37.25+09:00", everything up to the fraction at its fixed place.
+// Reads a date like "1994-11-06T08:49:37.25+09:00". The fraction may be missing or have any length.
 int32_t ParseRfc3339(std::string_view text, KroRtcTick* utc) {
   Reader reader(text);
   KroRtcDateTime date{};
@@ -179,7 +182,8 @@ int32_t ParseRfc3339(std::string_view text, KroRtcTick* utc) {
 
   KroRtcTick tick;
   if (const int32_t result = ToUtc({date, *offset}, &tick); result != 0) return result;
-  // The conversion has refused a year and a month that are no numbers, but takes any day and time.
+  // If the year or the month isn't a number, the conversion has failed already, with a code of its
+  // own. It accepts any day and any time, so these are checked here.
   if (!reader.ok()) return KRO_RTC_ERROR_TEXT;
   *utc = tick;
   return 0;

@@ -9,9 +9,11 @@ namespace {
 
 constexpr int32_t kDaylightSavingMinutes = 60;
 
-// Held while a state is found and put into force, so that it and the kernel's time zone agree.
+// Held from the moment at which daylight saving is looked up until the kernel's time zone is set.
+// So two threads can't set it in the wrong order.
 base::Mutex mutex;
-// What the kernel's time zone has: daylight saving 1, none 0, or -1 before the first look.
+// 1 if the kernel's time zone has daylight saving now, 0 if not, and -1 before it is set for the
+// first time.
 int32_t g_is_summer_time GUARDED_BY(mutex) = -1;
 
 struct Settings {
@@ -68,8 +70,8 @@ int32_t kroRtcUtilSetCurrentClockLocalTime(const KroRtcDateTime* local) {
   if (const int32_t result = ReadSettings(&settings); result != 0) return result;
   KroRtcTick standard_time;
   if (kroRtcGetTick(local, &standard_time) != 0) return -1;
-  // People go by daylight-saving time while it is in force. The hour that clocks skip when it
-  // begins does not exist there and is taken as standard time.
+  // While daylight saving is in force, `local` is an hour ahead of standard time. When it begins,
+  // clocks skip an hour. If `local` lies in that hour, it is taken as standard time.
   const KroRtcTick hour_before = standard_time - rtc::kHour;
   if (IsSummerTime(settings, hour_before)) standard_time = hour_before;
   const int32_t offset = kroRtcUtilGetTimeZoneOffsetTime(settings.zone);

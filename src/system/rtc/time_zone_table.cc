@@ -15,7 +15,8 @@ constexpr DateRule On(uint16_t year, uint16_t month, uint16_t day, uint16_t hour
   return {year, month, day, hour, {}, {}};
 }
 
-// Most are named after where they come from; some zones elsewhere follow them too.
+// The periods of daylight saving. Most are named after the country or region that has introduced
+// them, but time zones elsewhere use them too.
 constexpr Period kNorthAmerica = {On(kSecond, kSunday, 3, 2), On(kFirst, kSunday, 11, 2)};
 constexpr Period kMexico = {On(kFirst, kSunday, 4, 2), On(kLast, kSunday, 10, 2)};
 constexpr Period kChile = {On(kSecond, kSunday, 9, 0), On(kFourth, kSunday, 4, 0)};

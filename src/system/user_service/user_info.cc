@@ -9,18 +9,18 @@ namespace {
 
 enum class Kind {
   kUnknown,
-  kNotAvailable,  // a 32-bit item that nobody may have
+  kNotAvailable,  // a 32-bit number that callers can't read or change
   kText,
   kInt32,
-  // Integers of the next two kinds are served as 64 bits, whatever their own size.
-  kUnsigned,
-  kSigned,
+  kUnsigned,  // an unsigned number of any size, which callers get as 64 bits
+  kSigned,    // a signed number of any size, which callers get as 64 bits
 };
 
+// Items with successive numbers that are of the same kind and lie in one array.
 struct Items {
-  int32_t first, last;  // the numbers
+  int32_t first, last;  // the numbers of the first and the last item
   Kind kind;
-  size_t offset, size;  // of all in the record
+  size_t offset, size;  // where the array lies in the record, and how many bytes it has
 };
 
 #define FIELD(name) offsetof(KroUserServiceUserInfo, name), sizeof(KroUserServiceUserInfo::name)
@@ -95,7 +95,8 @@ int32_t GetText(const KroUserServiceUserInfo& user, KroUserServiceInfoType type,
                 std::span<char> buffer) {
   const Item item = FindItem(type);
   if (item.kind != Kind::kText) return KRO_USER_SERVICE_ERROR_ARGUMENT;
-  // A login id has 64 characters at most. Its field has room for a zero byte, callers may not.
+  // A login id has at most 64 characters. The record has room for a zero byte behind them, but the
+  // caller's buffer need not have it.
   const size_t needed = type == KRO_USER_SERVICE_YN_LOGIN_ID ? 64 : item.size;
   if (buffer.size() < needed) return KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL;
   base::CopyPadded(buffer, base::FieldText(item.In(user)));
@@ -127,7 +128,8 @@ int32_t GetUInt64(const KroUserServiceUserInfo& user, KroUserServiceInfoType typ
                   uint64_t* value) {
   const Item item = FindItem(type);
   if (int32_t result = CheckInt64(item); result != 0) return result;
-  // The low-order bytes come first, so a 32-bit item fills the lower half.
+  // The low-order bytes of a number come first, so copying 4 bytes fills the lower half of
+  // `*value`.
   *value = 0;
   memcpy(value, item.In(user).data(), item.size);
   if (item.kind == Kind::kSigned) *value = static_cast<int32_t>(*value);

@@ -6,7 +6,9 @@ namespace {
 
 using User = KroUserServiceUserInfo;
 
-// The frame of a call about one user's record.
+// Does the work of a public function that reads or changes one user: checks that the service is
+// started and that none of the `pointers` is null, finds the user, and returns what `access(user,
+// slot)` returns.
 int32_t WithUser(std::initializer_list<const void*> pointers, int32_t user_id, auto access) {
   return TheUserService::With(
       pointers, [&](KroUserService& service) { return service.WithUser(user_id, access); });

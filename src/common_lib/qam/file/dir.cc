@@ -12,7 +12,7 @@
 namespace qam {
 namespace {
 
-// Some file systems do not tell the type with the name.
+// Returns the type of an entry. Some file systems don't give it with the name and have to be asked.
 unsigned char HostType(int folder, const dirent& entry) {
   struct stat status;
   if (entry.d_type != DT_UNKNOWN) return entry.d_type;

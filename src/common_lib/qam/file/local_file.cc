@@ -12,14 +12,14 @@
 namespace qam {
 namespace {
 
-// Null when the heap is full.
+// Returns null if the heap is full.
 LocalFileImpl* CreateImpl(memory::HeapAllocator* heap) {
   if (heap == nullptr) return new LocalFileImpl;
   void* const memory = heap->kro_qam_memalign(alignof(LocalFileImpl), sizeof(LocalFileImpl));
   return memory != nullptr ? new (memory) LocalFileImpl : nullptr;
 }
 
-// The type bits of a path; 0 when it leads nowhere.
+// Returns the type bits of a file's mode (S_IFREG, for example), or 0 if there is no file.
 mode_t TypeOf(const char* path) {
   struct stat status;
   return platform::Stat(path, &status) == 0 ? status.st_mode & S_IFMT : 0;
@@ -89,7 +89,7 @@ auto LocalFile::Call(Operation operation, Args... args) const {
   return impl_ != nullptr ? std::invoke(operation, *impl_, args...) : Result{kFileErrorNoImpl};
 }
 
-// Needs no lock, and so doesn't wait for a transfer.
+// Takes no lock, so it doesn't wait while another thread reads or writes.
 int64_t LocalFile::GetFileSize() const NO_THREAD_SAFETY_ANALYSIS {
   return impl_ != nullptr ? impl_->GetFileSize() : kFileErrorNoImpl;
 }

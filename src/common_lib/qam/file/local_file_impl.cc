@@ -99,7 +99,8 @@ int32_t LocalFileImpl::Submit(int (*operation)(aiocb*), void* buffer, uint32_t s
 int32_t LocalFileImpl::WaitAsync(int64_t* result) {
   if (!busy_) return kFileErrorNotBusy;
   const aiocb* const requests[] = {&request_};
-  // A signal ends aio_suspend, but not the request.
+  // aio_suspend also returns when a signal arrives, so it has to be called until the request is
+  // done.
   while (aio_error(&request_) == EINPROGRESS) aio_suspend(requests, 1, nullptr);
   busy_ = false;
   const int64_t outcome = aio_return(&request_);

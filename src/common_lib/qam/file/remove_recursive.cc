@@ -15,6 +15,7 @@
 namespace qam {
 namespace {
 
+// A folder that is open while it is emptied.
 struct Level {
   DirStream stream;
   std::string name;  // in the level above
@@ -22,7 +23,7 @@ struct Level {
   int folder() const { return dirfd(stream.get()); }
 };
 
-// 0 also when somebody else has removed it meanwhile.
+// Returns 0 also if somebody else has removed the entry meanwhile.
 int32_t RemoveEntry(int folder, const char* name, int flags) {
   const int32_t result = platform::ResultOf(unlinkat(folder, name, flags));
   return result == -platform::kNoEntry ? 0 : result;
@@ -35,7 +36,8 @@ bool IsDots(std::string_view name) { return name == "." || name == ".."; }
 int32_t Dir::RemoveRecursive(const char* path) {
   if (path == nullptr) return kDirErrorNotOpened;
   std::string start = path;
-  // With a slash at its end, a link would stand for the folder that it leads to.
+  // If `path` is a symbolic link, the link is to be removed. With a slash at its end it would mean
+  // the folder to which the link leads.
   while (start.size() > 1 && start.back() == '/') start.pop_back();
   struct stat status;
   if (platform::LinkStat(start.c_str(), &status) < 0) return 0;
@@ -43,7 +45,7 @@ int32_t Dir::RemoveRecursive(const char* path) {
 
   const int32_t top = platform::OpenToEmpty(start.c_str());
   if (top == -platform::kReadOnly) return -1;
-  // The folder that is being emptied, after those on the way to it.
+  // The last one is the folder that is emptied now. Before it come the folders in which it lies.
   std::vector<Level> levels;
   levels.push_back({ToDirStream(top), {}});
   while (levels.back().stream != nullptr) {
@@ -63,7 +65,7 @@ int32_t Dir::RemoveRecursive(const char* path) {
       }
     }
   }
-  return kDirErrorNotOpened;  // the folder that was to be next
+  return kDirErrorNotOpened;  // the last folder of `levels` can't be opened
 }
 
 }  // namespace qam

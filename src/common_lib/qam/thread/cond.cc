@@ -6,7 +6,7 @@ namespace qam::thread {
 
 Cond::Cond(Mutex& mutex, const char*, int32_t) : mutex_(mutex) {}
 
-// The check can't see that the caller's mutex is this one.
+// The compiler's lock check can't see that the mutex which the caller holds is `mutex_`.
 int32_t Cond::Wait(int32_t ms) NO_THREAD_SAFETY_ANALYSIS {
   const auto deadline = ms < 1 ? platform::kNever : platform::After(std::chrono::milliseconds(ms));
   return condition_.WaitUntil(mutex_, deadline) ? 0 : 1;

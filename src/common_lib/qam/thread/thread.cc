@@ -19,7 +19,8 @@ Thread::~Thread() = default;
 
 int32_t Thread::Start() {
   if (start_refusal_ != 0) return start_refusal_;
-  // Both before there is a thread that may clear the one and destroy this object.
+  // These two must be set before the thread runs. It clears `alive_` at its end, and after that the
+  // owner may destroy this object at any moment.
   alive_ = true;
   start_refusal_ = kErrorAlreadyStarted;
   const auto body = [this] {

@@ -11,7 +11,7 @@ namespace {
 
 int32_t Length(std::string_view text) { return static_cast<int32_t>(text.size()); }
 
-// A receiver's answer as the tokenizer wants it.
+// Translates what a function of the receiver has returned into a code for the tokenizer.
 zHResult GoOn(int32_t answer) { return answer == 0 ? 0 : zhro::kStopped; }
 
 }  // namespace

@@ -10,19 +10,21 @@ namespace kro::zHro {
 
 namespace {
 
-// Where memory comes from; without an allocator, the standard heap. Stands in front of every block
-// too, which goes back there.
+// Says where memory comes from. If the allocator is null, that is the standard heap. Each block
+// begins with a copy of this, which says where it has to be given back.
 struct Source {
   MemAllocator* allocator;
   void* user_data;
 };
 static_assert(sizeof(Source) == 16, "blocks must stay aligned for every type");
 
-// What a block takes beyond its own size: the source, and as many spare bytes at the end.
+// How many bytes a block takes in addition to the size that was asked for: those for its Source,
+// and as many unused ones at the end.
 constexpr size_t kOverhead = 2 * sizeof(Source);
 constexpr size_t kLargestBlock = std::numeric_limits<int32_t>::max() - kOverhead - 3;
 
-// Held, shared, while an allocator is asked for memory: one that was replaced is asked no more.
+// Threads that ask the allocator for memory share this lock. SetAllocator takes it alone. So when
+// SetAllocator returns, no thread is in the old allocator any more.
 constinit base::SharedMutex source_lock;
 constinit Source source GUARDED_BY(source_lock) = {};
 
@@ -38,7 +40,7 @@ int32_t SetAllocator(MemAllocator* allocator, void* userData) {
 }
 
 int32_t IncrementInstanceCount() {
-  // An allocator that has nothing to give is found out here, not in the middle of a document.
+  // An allocator that has no memory at all is noticed here, and not in the middle of a document.
   constexpr size_t kProbe = 140;
   base::Lock hold(instances_lock);
   if (instances == 0) {

@@ -9,7 +9,7 @@ constexpr int32_t kMoreInput = 0x00851001;
 constexpr int32_t kOtherInformation = 0x00851000;
 constexpr int32_t kOtherFailure = base::ErrorCode(0x80851003);
 
-// The ranges of core codes that keep their number, moved up by 0x1000.
+// The codes in these ranges are translated by adding 0x1000.
 constexpr struct {
   uint32_t first;
   uint32_t last;

@@ -12,7 +12,8 @@ namespace {
 
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
-// Each attribute is compared with those before it, which must not take for ever.
+// How many attributes a tag may have. Each one is compared with all others of the tag, so a tag
+// with very many of them would keep the parser busy for a long time.
 constexpr int32_t kMostAttributes = 1024;
 
 const char* Find(const char* begin, const char* end, char wanted) {
@@ -76,7 +77,7 @@ zHResult Tokenizer::Step() {
   return PassThrough();
 }
 
-// A mark may be cut too. It does not count in position().
+// A chunk may end in the middle of the mark. The mark doesn't count in position().
 zHResult Tokenizer::SkipByteOrderMark() {
   while (at_ != end_ && matched_ < kByteOrderMark.size() && *at_ == kByteOrderMark[matched_]) {
     ++at_;
@@ -134,7 +135,7 @@ zHResult Tokenizer::ReadMarkup() {
   }
 }
 
-// What "<!" begins is decided after "--" or after as many bytes as the longer keywords have.
+// Reads what follows "<!". That is "--", or a keyword of 7 characters: "DOCTYPE" or "[CDATA[".
 zHResult Tokenizer::ReadDeclaration() {
   while (at_ != end_) {
     keyword_[matched_++] = *at_++;
@@ -277,13 +278,13 @@ zHResult Tokenizer::PassThrough() {
   at_ = end ? end : end_;
   if (!end && last_) return UnfinishedCode();
   if (end) state_ = State::kBetweenTokens;
-  // The last piece has the next number.
+  // In zHroSkippedKind, the number for the last piece follows that for the other pieces.
   const int32_t kind = static_cast<int32_t>(token_) + (end ? 1 : 0);
   return sink_.PassedThrough(static_cast<zHroSkippedKind>(kind), Slice(begin, at_));
 }
 
-// Past the first "]]>", "-->" or "?>", or null. Brackets or hyphens at the end of the chunk are
-// remembered in matched_: the delimiter may go on in the next one.
+// Looks for "]]>", "-->" or "?>". If the chunk ends with a part of it, matched_ remembers how many
+// characters that were, because the rest may come in the next chunk.
 const char* Tokenizer::EndOfPassedThrough() {
   const char fill = token_ == Token::kCData ? ']' : token_ == Token::kComment ? '-' : '?';
   const size_t needed = token_ == Token::kInstruction ? 1 : 2;
@@ -303,7 +304,7 @@ const char* Tokenizer::EndOfPassedThrough() {
   return nullptr;
 }
 
-// Past the ">" that stands outside brackets, or null.
+// Looks for the first ">" that doesn't stand in brackets.
 const char* Tokenizer::EndOfDoctype() {
   for (const char* at = at_; at != end_; ++at) {
     if (*at == '[') in_subset_ = true;
@@ -326,8 +327,8 @@ bool Tokenizer::IsAllowed(Token token) const {
     return token == Token::kStartTag || (token == Token::kDoctype && token_ != Token::kDoctype);
   }
   if (!open_.empty()) return token != Token::kDoctype;
-  // Behind the root element. A tag is refused here only directly behind the root's end tag; else
-  // its own code says more.
+  // Nothing but comments and instructions may follow the root element. Tags are accepted here
+  // unless they follow its end tag directly: they are refused later, with a code that says more.
   return token_ != Token::kEndTag && (token == Token::kStartTag || token == Token::kEndTag);
 }
 
@@ -350,7 +351,6 @@ bool Tokenizer::SkipWhiteSpace() {
   return at_ != end_;
 }
 
-// What the end of the document means where it stands.
 zHResult Tokenizer::UnfinishedCode() const {
   switch (state_) {
     case State::kDocumentStart:

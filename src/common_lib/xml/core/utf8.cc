@@ -6,13 +6,16 @@
 
 namespace {
 
-// By the number of bytes that a sequence has, less one.
+// Which bits of the first byte of a character belong to its code point. The index is the number of
+// bytes that the character has, minus 1.
 constexpr uint8_t kLeadPayload[] = {0xFF, 0x1F, 0x0F, 0x07, 0x03, 0x01};
+// Which bits of the other bytes belong to the code point.
 constexpr uint8_t kPayload = 0x3F;
 
 constexpr uint8_t ClassOf(char byte) { return zHroUTF8Table[static_cast<uint8_t>(byte)]; }
 
-// The length of the multi-byte sequence that `text` begins with; 0 when it is none.
+// Returns how many bytes the first character of `text` has. Returns 0 if it has only one, or if it
+// isn't valid UTF-8.
 size_t SequenceLength(std::string_view text) {
   const uint8_t lead = ClassOf(text[0]);
   if (lead < zhro::kLead2 || lead > zhro::kLead4) return 0;
@@ -35,7 +38,7 @@ bool ContinuesName(char byte) {
          value == zhro::kFullStop;
 }
 
-// The value of a digit of any base up to 16, or 16 for another character.
+// Returns the value of a hexadecimal digit, or 16 for any other character.
 int32_t DigitValue(char digit) {
   if (digit >= '0' && digit <= '9') return digit - '0';
   if (digit >= 'a' && digit <= 'f') return digit - 'a' + 10;

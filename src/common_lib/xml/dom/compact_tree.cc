@@ -10,11 +10,13 @@ namespace zhro {
 
 namespace {
 
-// Within an element's record.
+// Where an element stores the distance to its next sibling.
 constexpr size_t kSiblingDistance = 3;
+// How long an element is without what follows that distance.
 constexpr size_t kElementSize = 7;
 
-// The longest record, and what comes before it: a distance or the byte before a sibling.
+// How many bytes Add needs at most, without attributes: an element, and before it the distance to
+// it.
 constexpr size_t kMostForNode = kElementSize + kLongestIndex;
 
 uint32_t GetBig(const char* bytes, size_t size) {
@@ -69,7 +71,8 @@ zHroNode CompactTree::Sibling(zHroNode node) const {
 zHroNode CompactTree::Parent(zHroNode node) {
   zHroNode parent = Root();
   while (zHroNode child = Child(parent)) {
-    // The last one that doesn't begin behind `node` is the node itself or one above it.
+    // Looks for the last child that doesn't begin behind `node`. It is `node`, or `node` lies in
+    // it.
     if (parent == found_.parent && node >= found_.child) child = found_.child;
     for (zHroNode next = Sibling(child); next != 0 && next <= node; next = Sibling(child)) {
       child = next;
@@ -111,7 +114,6 @@ zHroNode CompactTree::After(zHroNode node) const {
   }
 }
 
-// For nodes without children.
 zHroNode CompactTree::RecordEnd(zHroNode node) const {
   if (!IsElement(NodeType(type_byte(node)))) return node + 1 + GetIndexSize(at(node + 1));
   const char* end = at(node + kElementSize);
@@ -152,8 +154,8 @@ zHResult CompactTree::Add(zHroNode parent, uint8_t type_byte, uint32_t value, zH
   return 0;
 }
 
-// The distance to a first child stands before the attributes: once these are written, none can
-// come.
+// An element can't get its first child after its attributes have been stored, because the distance
+// to that child has to stand before them.
 bool CompactTree::CanGrow(zHroNode parent) const {
   if (!IsElement(NodeType(type_byte(parent)))) return false;
   return Child(parent) ? After(parent) == end() : parent + kElementSize == end();
@@ -162,7 +164,7 @@ bool CompactTree::CanGrow(zHroNode parent) const {
 void CompactTree::LinkNext(zHroNode parent, zHroNode last_child) {
   if (last_child == 0) {
     SetFlag(parent, kHasChildren);
-    // The distance spans itself and the attributes.
+    // The first child comes behind this distance and the attributes.
     const auto attributes = static_cast<uint32_t>(pending_attributes_.size());
     PutIndex(attributes + (IndexSize(attributes + 1) == 1 ? 1 : 3));
   }

@@ -70,7 +70,7 @@ int32_t zHroDoc::AttributeName(std::string_view name) {
   constexpr int32_t kLargestIndex = 0xFFFE;
   const int32_t index = attribute_names_.lookNins(name);
   if (index < 0) return reportError(zhro::kNoMemory);
-  // Only the writable form has a limit.
+  // In the compact form the index may be as large as the table allows.
   return read_only_ || index <= kLargestIndex ? index : reportError(zhro::kAttributeNamesFull);
 }
 
@@ -95,7 +95,7 @@ bool zHroDoc::StoreAttributes(const zHroAttrList& attributes, size_t longest_nam
     const int32_t name = AttributeName(attr->name().substr(0, longest_name));
     const int32_t value = name < 0 ? -1 : StoreText(attr->value());
     if (value < 0) return false;
-    // Only the compact form counts them.
+    // Only in the compact form does the first entry say how many follow.
     const int32_t count = read_only_ && attr == attributes.first() ? attributes.GetLength() : 1;
     const zhro::AttributeBytes entry(static_cast<uint32_t>(name), static_cast<uint32_t>(value),
                                      count);

@@ -1,4 +1,4 @@
-// Building the compact form.
+// The functions of zHroDoc that build the compact form.
 #include <limits>
 #include <utility>
 
@@ -36,7 +36,7 @@ int32_t zHroDoc::addSkippedNode(zHroNode parent, std::string_view text, int32_t 
     if (entity_kind == kNamedEntity) type_byte |= zhro::kIsNamedEntity;
     if (entity_kind == kCharacterEntity) type_byte |= zhro::kIsCharacterEntity;
     if (entity_kind < kNamedEntity) {
-      // Built in: its kind stands in the text's place.
+      // XML defines this name, so the node needs no text. The kind is stored in its place.
       return AddNode(parent, type_byte, static_cast<uint32_t>(entity_kind)) != 0 ? 0 : kNoEntry;
     }
   }

@@ -1,4 +1,4 @@
-// Editing the writable form.
+// The functions of zHroDoc that change the writable form.
 #include <limits>
 #include <memory>
 #include <new>
@@ -13,13 +13,13 @@ using zhro::NodeAt;
 
 namespace {
 
-// What the entries of one element may take.
+// How many bytes the entries of an element's attributes may have together.
 constexpr size_t kMostAttributeBytes = 254;
-// From here on the entry of one more attribute might not fit.
+// With so many bytes, the entry of one more attribute might not fit any more.
 constexpr size_t kAttributesFull = 246;
 constexpr size_t kLongestAttributeName = 128;
 
-// Puts `bytes` in the place of those from `from` to `to`.
+// Replaces the bytes from `from` to `to` by `bytes`. Returns false if there is no memory.
 bool Splice(zhro::Buffer& entries, size_t from, size_t to, std::string_view bytes) {
   const std::string_view old = entries.view();
   zhro::Buffer changed;
@@ -91,8 +91,9 @@ zHResult zHroDoc::SetAttrValue(zHroNode node, std::string_view name, std::string
   zhro::Buffer value_copy;
   if (!Hold(name, name_copy) || !Hold(value, value_copy)) return reportError(zhro::kNoMemory);
 
-  // A new attribute goes to the end; one whose value doesn't fit in the old one's place gets a new
-  // entry there.
+  // If the element has this attribute and the new value is no longer than the old one, it takes the
+  // place of the old one in the table of texts, and nothing else changes. If it is longer, it is
+  // stored anew and the attribute's entry is replaced. A new attribute gets an entry at the end.
   size_t begin = entries.size();
   size_t end = begin;
   int32_t name_index = 0;
@@ -146,7 +147,7 @@ zHroNode zHroDoc::InsertNode(zHroNode parent, zHroNode reference, zHroNode node)
   zHroNODE* into = NodeAt(parent);
   zHroNODE* inserted = NodeAt(node);
   if (!into || !inserted) return reportErrorNull(zhro::kWrongNode);
-  // A node has one place, and none below itself.
+  // A node that is in a tree can't be inserted a second time, and no node can be put below itself.
   if (inserted->parent) return reportErrorNull(zhro::kInvalidArgument);
   for (const zHroNODE* above = into; above; above = above->parent) {
     if (above == inserted) return reportErrorNull(zhro::kInvalidArgument);

@@ -1,4 +1,5 @@
-// Conversion and import. Both copy nodes, with their names and texts, from one document to another.
+// The functions of zHroDoc that copy nodes from one document to another: those that import nodes,
+// and SetWritable, which copies a compact document into a writable one.
 #include <utility>
 
 #include "common_lib/xml/core/attr.h"
@@ -7,7 +8,6 @@
 using zhro::Handle;
 using zhro::NodeAt;
 
-// Copies `node` without its children and appends it to those of `parent`.
 zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node) {
   const int32_t type = source.GetNodeType(node);
   if (zhro::IsElement(type)) {
@@ -19,7 +19,7 @@ zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node
     }
     const char* name = source.GetNodeName(node);
     if (read_only_) return addElement(parent, name, attributes);
-    // With whole names: two that were cut might become one.
+    // The names of the attributes must not be cut here: two of them might become equal.
     std::unique_ptr<zHroNODE> element = NewNode(kWritableElement, ElementName(name));
     if (!element || !SetAttributes(*element, attributes, std::string_view::npos)) return 0;
     NodeAt(parent)->Insert(NodeAt(parent)->last_child, *element);
@@ -39,7 +39,8 @@ zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node
 }
 
 zHroNode zHroDoc::CopyTree(zHroNode parent, const zHroDoc& source, zHroNode top) {
-  // The nodes around the current one, below `top`: where to go on in either document.
+  // The nodes around the current one, up to `top`. When all children of a node have been copied,
+  // these say where to go on in the source and in this document.
   struct Level {
     zHroNode source;
     zHroNode parent;
@@ -128,7 +129,8 @@ zHResult zHroDoc::ImportParent(zHroDoc& source, zHroNode node) {
   return 0;
 }
 
-// A compact document only grows at its end: it is written anew behind the source's last node.
+// A compact document can grow only at its end. So this copies the source first, and then the old
+// document behind it.
 zHResult zHroDoc::ImportCompactParent(const zHroDoc& source) {
   zHroDoc combined;
   if (combined.init() != 0) return reportError(combined.status());

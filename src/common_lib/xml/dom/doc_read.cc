@@ -1,4 +1,4 @@
-// Reading, in either form.
+// The functions of zHroDoc that read a document.
 #include <memory>
 #include <new>
 
@@ -43,7 +43,8 @@ zHroNode zHroDoc::GetParent(zHroNode node) {
   if (read_only_) {
     parent = compact_.Parent(node);
   } else if (const zHroNODE* top = NodeAt(node)) {
-    // Only what hangs below the root element has a parent to speak of.
+    // A node that isn't below the root element (it was created or removed) counts as one without a
+    // parent.
     parent = Handle(top->parent);
     while (top->parent && Handle(top) != root) top = top->parent;
     if (Handle(top) != root) parent = 0;

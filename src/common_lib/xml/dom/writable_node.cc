@@ -24,7 +24,8 @@ void zHroNODE::Remove(zHroNODE& child) {
 
 void zhro::DeleteNodes(zHroNODE* first) {
   while (first) {
-    // The children take the place of their parent, so that no tree is too deep.
+    // The children are put between their parent and its next sibling, and so are deleted next. This
+    // takes no stack, however deep the tree is.
     if (first->first_child) {
       first->last_child->next = std::exchange(first->next, first->first_child);
     }

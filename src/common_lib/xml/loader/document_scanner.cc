@@ -5,7 +5,8 @@
 
 namespace {
 
-// Whatever the store refuses is reported as missing memory.
+// Returns the code for something that was added to the document, or wasn't. Whatever the reason is,
+// the code of a failure is kNoMemory.
 zHResult Added(bool added) { return added ? 0 : zhro::kNoMemory; }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The list of all heaps and its dump.
+// The list of heaps, and the function that prints it.
 #include <algorithm>
 #include <cinttypes>
 #include <vector>
@@ -10,8 +10,10 @@
 namespace qam::memory {
 namespace {
 
-constinit base::Mutex list_mutex;  // taken before a heap's own
-// Null until it is asked for. No object that ends with the process: static heaps may outlive it.
+// A thread that needs this lock and that of a heap takes this one first.
+constinit base::Mutex list_mutex;
+// Null before initializeAllocatorList. This is a pointer because a static object would be destroyed
+// at the end of the process, maybe before the static heaps, which still look at the list then.
 constinit std::vector<HeapAllocator*>* heap_list GUARDED_BY(list_mutex) = nullptr;
 
 }  // namespace
