@@ -1,4 +1,4 @@
-// The JSON library on memory that the test watches and can take away.
+// Runs the JSON library with an allocator that counts its bytes and can run out of memory.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -14,7 +14,7 @@
 #include "common_lib/json/parser.h"
 #include "common_lib/json/value.h"
 
-// Every block comes from malloc, so the address sanitizer sees each one.
+// Takes every block from malloc, so that the address sanitizer watches it.
 class WatchedAllocator final : public kro::Json::MemAllocator {
  public:
   void* allocate(uint32_t size, void*) override {

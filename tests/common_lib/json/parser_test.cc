@@ -165,7 +165,7 @@ TEST_F(ParserTest, NoAllocationIsTakenForGranted) {
   EXPECT_GT(calls, 30);
 }
 
-// Hands out a text a character at a time, then `end`.
+// Gives a text to the parser, one character at a time. At the end of the text it returns `end`.
 struct Source {
   std::string text;
   int32_t end;

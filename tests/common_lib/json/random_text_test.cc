@@ -1,5 +1,6 @@
-// Random texts, valid and damaged, with an independent library as the judge: what it accepts we
-// read alike, and what we write it reads back.
+// Compares the parser with an independent JSON library, on random texts, valid and damaged ones.
+// Our parser must read every text that the other library accepts, with the same result. And the
+// other library must be able to read what we write.
 
 #include <array>
 #include <nlohmann/json.hpp>

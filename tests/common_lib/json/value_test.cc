@@ -115,7 +115,8 @@ TEST_F(ValueTest, CanBeReplacedByAPartOfItself) {
   EXPECT_EQ(Serialized(value), R"([1,{"c":"deep"}])");
 }
 
-// A missing lookup walks from the child to its root, so a stale parent would be read here.
+// A lookup that finds nothing goes from the value up to its root. If a value still pointed to a
+// parent that is gone, the sanitizer would notice that here.
 TEST_F(ValueTest, ChildrenFollowWhatHoldsThem) {
   Value kept;
   {

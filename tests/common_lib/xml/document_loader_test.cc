@@ -54,7 +54,8 @@ TEST(DocumentLoaderTest, DepthTakesNoStack) {
   EXPECT_EQ(Rewritten(text), text);
 }
 
-// A large document of the world, with its own prologue put back in front.
+// Reads and writes a large document that somebody else has made. The text before its root element
+// isn't written, so the test adds it again.
 TEST(DocumentLoaderTest, KeepsTheMeaningOfARealDocument) {
   const std::filesystem::path path = "/usr/share/xml/iso-codes/iso_639-3.xml";
   const std::string text = ReadFile(path);

@@ -60,7 +60,7 @@ TEST_F(XmlDocumentTest, IsBuiltAndWritten) {
   EXPECT_EQ(Serialized(true), text);
 }
 
-// Every total length around the sizes at which the output grows.
+// Writes documents of many lengths, because mistakes are likely where the output has to grow.
 TEST_F(XmlDocumentTest, WritesEveryByteWhateverTheLength) {
   const NodeId root = Add(document_.getDocRoot(), "root");
   std::string expected = "<root>";
@@ -88,7 +88,7 @@ TEST_F(XmlDocumentTest, DeepAndLongTreesNeedNoStack) {
   EXPECT_EQ(text.substr(text.size() - 8), "</d></d>");
 }
 
-// Names and texts are views into longer ones.
+// The names and texts that are given here are only the beginnings of longer texts.
 TEST_F(XmlDocumentTest, TakesViewsAtTheirLength) {
   const NodeId root = Add(document_.getDocRoot(), String("abc", 2), String("textual", 4));
   EXPECT_EQ(document_.getNodeName(root).view(), "ab");
@@ -187,7 +187,7 @@ TEST(XmlEmptyDocumentTest, AnswersWithoutADocument) {
   EXPECT_EQ(document.terminate(), kNotInitialized);
 }
 
-// Loads a document, builds one and writes it. The first result other than 0.
+// Loads a document, builds another one and writes it. Returns the first result that is not 0.
 int32_t LoadAndBuild(const InitParameter& parameter) {
   Initializer initializer;
   int32_t result = initializer.initialize(&parameter);
@@ -221,7 +221,7 @@ int32_t LoadAndBuild(const InitParameter& parameter) {
 TEST(XmlDocumentMemoryTest, SurvivesEveryFailingAllocation) {
   WithEveryFailingAllocation([](WatchedAllocator& allocator) {
     const int32_t result = LoadAndBuild(allocator.parameter());
-    // The library's instance answers with the core's own code.
+    // Initializer::initialize returns the last of these codes if there is no memory.
     EXPECT_TRUE(result == 0 || result == kOutOfMemory || result == base::ErrorCode(0x80851000))
         << std::hex << result;
     return result == 0;

@@ -28,7 +28,8 @@ TEST(XmlInitializerTest, IsAloneInTheProcess) {
   EXPECT_EQ(Attr().initialize(&second), 0);
 }
 
-// Memory that was taken before, during and after one instance, given back in another order.
+// Takes blocks before, during and after the time of an Initializer, and gives them back in another
+// order.
 TEST(XmlInitializerTest, EveryBlockGoesBackWhereItCameFrom) {
   WatchedAllocator allocator;
   const InitParameter parameter = allocator.parameter();

@@ -1,4 +1,4 @@
-// The XML library on memory that the test watches and can take away.
+// Runs the XML library with an allocator that counts its blocks and can run out of memory.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -9,7 +9,8 @@
 
 #include "common_lib/xml/initializer.h"
 
-// Every block comes from malloc, so the address sanitizer sees each one. For several threads.
+// Takes every block from malloc, so that the address sanitizer watches it. May be used from several
+// threads.
 class WatchedAllocator final : public kro::Xml::MemAllocator {
  public:
   void* allocate(size_t size, void* userData) override {
@@ -27,11 +28,12 @@ class WatchedAllocator final : public kro::Xml::MemAllocator {
   kro::Xml::InitParameter parameter() { return {.allocator = this, .userData = this}; }
 
   std::atomic<int64_t> calls_left = INT64_MAX;
-  std::atomic<int64_t> blocks = 0;  // handed out and not yet back
+  std::atomic<int64_t> blocks = 0;  // how many blocks are in use
 };
 
-// Runs `work`, which answers whether it succeeded, with an allocator that fails at its first call,
-// then at its second, and so on until `work` succeeds. Nothing may be outstanding after any run.
+// Runs `work` again and again: first with an allocator that has no memory, then with one that has a
+// single block, and so on, until `work` returns true because it has succeeded. Each run must give
+// back all memory.
 template <typename Work>
 void WithEveryFailingAllocation(Work work) {
   int64_t calls = 0;

@@ -1,4 +1,4 @@
-// An XML processor that is not ours, as the judge of what we write.
+// Lets an independent XML program, xmllint, read what our library writes.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -9,8 +9,9 @@
 #include <string>
 #include <string_view>
 
-// The canonical form of the document in a file, without white space between elements; empty when it
-// is not well formed.
+// Returns the document in a file in its canonical form: two documents with the same meaning have
+// the same canonical form. White space between elements is left out. Returns an empty text if
+// xmllint finds an error.
 inline std::string CanonicalFile(const std::filesystem::path& path) {
   FILE* output = popen(("xmllint --noblanks --c14n '" + path.string() + "'").c_str(), "r");
   std::string canonical;
@@ -21,6 +22,7 @@ inline std::string CanonicalFile(const std::filesystem::path& path) {
   return pclose(output) == 0 ? canonical : std::string();
 }
 
+// Returns the canonical form of the document in `text`.
 inline std::string Canonical(std::string_view text) {
   std::string path = (std::filesystem::temp_directory_path() / "document.XXXXXX").string();
   close(mkstemp(path.data()));

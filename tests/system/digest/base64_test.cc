@@ -10,7 +10,8 @@
 
 namespace {
 
-// With buffers of exactly the promised size, for the sanitizer.
+// The buffer has exactly the size that the header asks for. So the address sanitizer notices if
+// more is needed.
 std::string Encoded(const std::string& data) {
   const auto text = std::make_unique<char[]>((data.size() + 2) / 3 * 4 + 1);
   const int32_t length = kroBase64Encoder(text.get(), data.data(), data.size());
@@ -37,7 +38,7 @@ TEST(Base64, EqualsOpensslAndComesBack) {
     EXPECT_EQ(Encoded(data), expected);
     EXPECT_EQ(Decoded(expected), data);
 
-    // In place.
+    // The output may be the same memory as the input.
     expected.resize(kroBase64Decoder(expected.data(), expected.data(), expected.size()));
     EXPECT_EQ(expected, data);
   }
@@ -52,7 +53,7 @@ TEST(Base64, DecoderRefusesNothing) {
       {"YQ==YWJj", "a"},  // text after the padding
       {"YWI=YWJj", "ab"},
       {"=WJj", "\1bc"},  // padding at the front counts as 0
-      // A foreign character spoils the bytes that it reaches.
+      // A character that isn't Base64 changes those bytes to which it would have contributed.
       {"Y*Jj", "o\362c"},
       {"YW\nJ", "a\177\311"},
   };

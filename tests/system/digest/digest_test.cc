@@ -1,4 +1,4 @@
-// Digests and HMAC, judged by OpenSSL.
+// Compares the digests and the HMACs with those of OpenSSL.
 #include <gtest/gtest.h>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
@@ -191,7 +191,7 @@ TYPED_TEST(DigestTest, RefusesNullPointersAndDamagedContexts) {
   EXPECT_EQ(TypeParam::HmacResult(&hmac, digest), TypeParam::kDamaged);
 }
 
-// The digests use only the better form, so the other one would go untested here.
+// The digests use only the faster implementation. This tests the other one too.
 TEST(ShaTransform, PortableFormEqualsTheProcessorsInstructions) {
   const digest::ShaTransforms* hardware = digest::HardwareSha();
   if (hardware == nullptr) GTEST_SKIP() << "this processor has no SHA instructions";

@@ -64,7 +64,7 @@ TEST(Sfmt19937, DrawsOf64BitsBeginAtEvenWords) {
   generator = Seeded(1);
   Draw32(generator, 1);
   EXPECT_THAT(Draw64(generator, 2), ElementsAre(words[1], words[2] | uint64_t{words[3]} << 32));
-  // The last word of a state stands alone too.
+  // The last of the 624 words is also used alone.
   Draw32(generator, 619);
   EXPECT_THAT(Draw64(generator, 2),
               ElementsAre(words[623], words[624] | uint64_t{words[625]} << 32));

@@ -1,4 +1,4 @@
-// Calls that meet the end of the process's memory.
+// Tests what the functions of this layer do when the process has no memory left.
 #include <fstream>
 
 #include "support/device.h"

@@ -68,8 +68,9 @@ Outcome FailureOf(PowerCall call) {
   return {kroKernelError(NumberFor(call)), line};
 }
 
-// Every call fails at first, and is mended as soon as it was the one to fail: so the failures show
-// which calls a transition makes, in which order, and that it stops at each.
+// At first all calls to the platform fail. Each time one has failed, it is mended and the mode is
+// changed again. So the failures show which calls a change makes, in which order, and that it stops
+// at the first failure.
 TEST(PowerModeTest, TransitionsMakeTheirCallsInOrderAndStopAtAFailure) {
   const struct {
     int32_t selector, from, to;

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-// To unlock another thread's mutex is an experiment here and no mistake.
+// These tests unlock mutexes of other threads on purpose. The thread sanitizer would report that.
 extern "C" const char* __tsan_default_options() { return "report_mutex_bugs=0"; }
 
 namespace {
@@ -28,7 +28,7 @@ int32_t InAnotherThread(const std::function<int32_t()>& function) {
   return std::async(std::launch::async, function).get();
 }
 
-// The result of a wait that must not end before its time is over.
+// Returns the result of `wait`, which must take the whole time that it is given.
 int32_t FullWait(const std::function<int32_t(uint32_t timeout_us)>& wait) {
   constexpr uint32_t kTimeout = 20'000;
   const auto start = steady_clock::now();

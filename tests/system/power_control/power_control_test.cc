@@ -66,7 +66,7 @@ TEST_F(PowerControlTest, KeepsTheDiskOnWhileAFileIsOpen) {
     ASSERT_GE(file, 0);
     platform::PassTime(31s);
     PowerControl::Update();
-    // Neither partition is left behind unmounted on a disk that is on.
+    // The disk stays on, so both partitions must be mounted.
     EXPECT_EQ(DiskPower(), 1);
     EXPECT_TRUE(FileExists());
 
@@ -80,7 +80,7 @@ TEST_F(PowerControlTest, KeepsTheDiskOnWhileAFileIsOpen) {
 }
 
 TEST_F(PowerControlTest, RecoversWhenTheDiskFailed) {
-  // It cannot be switched off: it stays usable, and the next update tries again.
+  // The disk can't be switched off. It can still be used, and the next update tries again.
   platform::FailPowerCall(platform::PowerCall::kRequestDiskSmart, platform::kInputOutput);
   platform::PassTime(31s);
   PowerControl::Update();
@@ -89,7 +89,7 @@ TEST_F(PowerControlTest, RecoversWhenTheDiskFailed) {
   PowerControl::Update();
   EXPECT_EQ(DiskPower(), 0);
 
-  // It cannot be switched on: its holder finds no files, the next one does.
+  // The disk can't be switched on. Who holds it now finds no files, but the next one does.
   platform::FailPowerCall(platform::PowerCall::kSetDiskPower, platform::kInputOutput);
   EXPECT_EQ(PowerControl::AcquireHDD("Updater"), 1);
   platform::FailPowerCall(platform::PowerCall::kSetDiskPower, 0);
@@ -110,7 +110,7 @@ TEST_F(PowerControlTest, TellsModulesApartByThirtyOneCharacters) {
   EXPECT_EQ(PowerControl::ReleaseHDD("never"), -1);
   EXPECT_EQ(PowerControl::ReleaseHDD("Start"), -1);
 
-  // "Start" and the name above have slots, which they keep.
+  // There are 64 slots. "Start" and the name above keep theirs.
   for (int i = 0; i < 62; ++i) EXPECT_EQ(PowerControl::AcquireHDD(std::to_string(i).c_str()), 1);
   EXPECT_EQ(PowerControl::AcquireHDD("one more"), -1);
   EXPECT_EQ(PowerControl::AcquireHDD("Start"), 1);

@@ -56,7 +56,8 @@ Answer Ask(uint32_t id, SettingType type, uint16_t size) {
   return AnswerOf(result, reinterpret_cast<const char*>(&number), sizeof number);
 }
 
-// Thousands of damaged files would log as many refused queries.
+// Throws away what is printed while it exists. Each query of a damaged file prints lines, and these
+// tests make thousands of them.
 class QuietStdout {
  public:
   QuietStdout() : stdout_(dup(STDOUT_FILENO)) { SetStdout(open("/dev/null", O_WRONLY)); }
@@ -71,7 +72,7 @@ class QuietStdout {
   const int stdout_;
 };
 
-// Every setting there is.
+// Loads a settings file and reads every setting that settings.h knows.
 std::vector<Answer> LoadAndAskAll(const TestDevice& device, std::span<const uint8_t> file) {
   QuietStdout quiet;
   WriteSettingsFile(device, file);
@@ -138,7 +139,8 @@ TEST_F(DamagedSettings, ThatEndEarly) {
   }
 }
 
-// Nothing shows the damage, but for the sanitizer.
+// A plain file has no digests that would show the damage. But reading it must not do any harm,
+// which the sanitizers watch.
 TEST_F(DamagedSettings, WithAnyBitChangedInAPlainFile) {
   const Bytes plain = Settings(SettingsForm::kPlain);
   for (size_t bit = 0; bit < 8 * plain.size(); ++bit) {
@@ -166,7 +168,8 @@ TEST_F(DamagedSettings, WithAnyBitChangedInAScrambledFile) {
   }
 }
 
-// A text has its zero byte at least. One without any bytes has no digest either.
+// Even an empty text has a zero byte. A setting whose text has no bytes at all has no digest
+// either, and must be refused.
 TEST_F(DamagedSettings, WithATextOfNoBytes) {
   std::istringstream text("HostName = x\n");
   Bytes file = lab::MakeSettingsFile(text, SettingsForm::kScrambled);
@@ -186,7 +189,7 @@ TEST_F(DamagedSettings, WithATextOfNoBytes) {
 
 class SettingsFile : public DeviceTest {
  protected:
-  // Loads a plain file, as it stands in the given bytes.
+  // Makes a plain file of these records and values, and loads it.
   void Load(uint32_t record_count, std::span<const Record> records, const std::string& values) {
     Header header = {0x00080000, record_count, 0, 0, {}};
     std::string file(reinterpret_cast<const char*>(&header), sizeof header);
@@ -217,7 +220,7 @@ TEST_F(SettingsFile, AsItsBytes) {
   int32_t number;
   EXPECT_EQ(kroRegMgrGetInt(0x11111111, &number), 0);
   EXPECT_EQ(number, -2);
-  // A text without a zero byte ends where its record says, not in the next value.
+  // This text has no zero byte. It ends where its record says, and doesn't go on in the next value.
   EXPECT_EQ(Ask(0x22222222, SettingType::kText, 5), (Answer{0, std::string("abc\0\0", 5)}));
   EXPECT_EQ(Ask(0x22222222, SettingType::kText, 3), (Answer{0, "abc"}));
   EXPECT_EQ(Ask(0x33333333, SettingType::kBinary, 6), (Answer{0, "defghi"}));
@@ -246,7 +249,7 @@ TEST_F(SettingsFile, HasMoreRecordsThanThereIsRoomFor) {
   EXPECT_EQ(Ask(499, SettingType::kInteger, 4).result, 0);
   EXPECT_EQ(Ask(500, SettingType::kInteger, 4).result, KRO_REGMGR_ERROR_NOT_FOUND);
 
-  // A damaged count is passed in one step.
+  // The number of records is damaged and very large. The surplus records are skipped in one step.
   Load(UINT32_MAX, records, "abc");
   EXPECT_EQ(Ask(7, SettingType::kText, 3).result,
             KRO_REGMGR_ERROR_SHORT_READ | KRO_REGMGR_ERROR_LOAD_FAILED);

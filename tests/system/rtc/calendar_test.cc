@@ -16,7 +16,7 @@ using std::chrono::year_month_day;
 constexpr KroRtcTick kLastTick = 315'537'897'599'999'999;  // 9999-12-31 23:59:59.999999
 constexpr sys_days kFirstDay = year(1) / 1 / 1;
 
-// A moment between the years 1 and 9999, as the standard library's calendar sees it.
+// A moment between the years 1 and 9999, in the types of the standard library's calendar.
 struct Moment {
   explicit Moment(KroRtcTick t)
       : tick(t),
@@ -83,7 +83,7 @@ TEST(Calendar, YearsKeepTheDayWhereTheyHaveIt) {
   for (int32_t years : {-2016, 7984, INT32_MIN, INT32_MAX}) {
     EXPECT_EQ(kroRtcTickAddYears(&tick, &leap_day, years), KRO_RTC_ERROR_RANGE);
   }
-  // From beyond the year 9999, which 16 bits would not hold, back into the calendar.
+  // Begins in a year that doesn't fit 16 bits, and leads back into the calendar.
   const KroRtcTick far = kLastTick + 1 + 86'400'000'000 * 146'097 * 200;  // the year 90000
   EXPECT_EQ(kroRtcTickAddYears(&tick, &far, -88'000), 0);
   EXPECT_EQ(DateOf(tick), (KroRtcDateTime{2000, 1, 1, 0, 0, 0, 0}));
@@ -133,7 +133,7 @@ TEST(Calendar, AddsAmountsModulo2To64) {
   kroRtcTickAddTicks(&tick, &tick, 7);
   EXPECT_EQ(DateOf(tick), (KroRtcDateTime{2016, 2, 29, 3, 4, 5, 13}));
 
-  // Twice the lowest amount comes round to where it began.
+  // Adding the lowest number twice wraps, and leads back to the start.
   const KroRtcTick start = tick;
   for (auto add : {kroRtcTickAddTicks, kroRtcTickAddMicroseconds, kroRtcTickAddSeconds,
                    kroRtcTickAddMinutes}) {

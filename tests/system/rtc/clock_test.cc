@@ -24,7 +24,7 @@ class Clock : public DeviceTest {
     kroRegMgrModuleStart();
   }
 
-  // The network clock's answer and what it printed.
+  // Returns the result of kroRtcGetCurrentNetworkTick and what it has printed.
   std::pair<int32_t, std::string> NetworkTick(KroRtcTick* tick) {
     int32_t result = 0;
     const std::string output = CapturedOutput([&] { result = kroRtcGetCurrentNetworkTick(tick); });
@@ -102,7 +102,7 @@ TEST_F(Clock, NetworkTimeNeedsItsSetting) {
   EXPECT_THAT(log, HasSubstr("[RTC] ERR: kroRtcGetCurrentNetworkTick "
                              "kroRtcGetRegDateNetworkOffset() Fail :6\n"));
 
-  // Not read before the settings were there, so read now.
+  // A setting that couldn't be read is looked for again in the next call.
   StartWithSettings("NetworkTimeOffset = 0x7fffffffffffffff\n");
   EXPECT_EQ(NetworkTick(&tick),
             std::pair(kroKernelError(5),

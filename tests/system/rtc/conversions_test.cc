@@ -10,7 +10,8 @@ struct Case {
   uint64_t value;
 };
 
-// Converts each date, and back where it was converted whole.
+// Converts each date. Converts it back too, unless the conversion has failed or lost a fraction of
+// a second.
 template <typename Value>
 void Check(int32_t (*get)(const KroRtcDateTime*, Value*), int32_t (*set)(KroRtcDateTime*, Value),
            std::initializer_list<Case> cases) {

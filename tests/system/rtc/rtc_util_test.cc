@@ -35,7 +35,7 @@ Offsets KernelZone() {
   return offsets;
 }
 
-// The kernel's zone after a look at this time, UTC.
+// Sets the clock to a time in UTC, updates the kernel's time zone and returns it.
 Offsets ZoneAt(const KroRtcDateTime& utc) {
   const KroRtcTick tick = TickOf(utc);
   EXPECT_EQ(kroRtcSetCurrentTick(&tick), 0);
@@ -43,7 +43,7 @@ Offsets ZoneAt(const KroRtcDateTime& utc) {
   return KernelZone();
 }
 
-// A zone, and its rule in the C library's notation.
+// A time zone, and its rule in the form in which the C library reads it.
 struct Zone {
   int32_t index;
   const char* rule;
@@ -72,7 +72,7 @@ TEST_P(DaylightSaving, AgreesWithTheCLibraryOverTheYears) {
   }
 }
 
-// One zone for each rule.
+// There is one zone for each rule of daylight saving.
 INSTANTIATE_TEST_SUITE_P(
     Zones, DaylightSaving,
     testing::Values(Zone{3, "STD9DST,M3.2.0/2,M11.1.0/2"}, Zone{8, "STD7DST,M4.1.0/2,M10.5.0/2"},
@@ -90,7 +90,8 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST_F(TimeZoneTest, TheFirstLookIsRight) {
   UseZone(3);
-  // 20:00 the evening before daylight saving begins, when it is past 02:00 in UTC.
+  // In this zone it is 20:00 on the evening before daylight saving begins. In UTC it is past 02:00
+  // on the day on which it begins.
   EXPECT_EQ(ZoneAt({2014, 3, 9, 5, 0, 0, 0}), Offsets(-540, 0));
 }
 
@@ -147,7 +148,7 @@ TEST_F(TimeZoneTest, SetsTheClockFromLocalTime) {
     now.second = now.microsecond = 0;  // it runs on
     EXPECT_EQ(now, utc) << local;
     EXPECT_EQ(KernelZone(), Offsets(-540, daylight_saving)) << local;
-    // The next look finds the same.
+    // The next update must not change anything.
     EXPECT_EQ(kroRtcUtilUpdateConf(), 0);
     EXPECT_EQ(KernelZone(), Offsets(-540, daylight_saving)) << local;
   }
@@ -192,7 +193,7 @@ TEST_F(TimeZoneTest, TheThreadFollowsTheClockAndEndsWhenAsked) {
 
   EXPECT_EQ(kroRtcUtilTerminate(), 0);
   EXPECT_EQ(kroRtcUtilTerminate(), kroKernelError(platform::kNoProcess));
-  // It held nothing when it ended.
+  // If the thread had held a lock when it ended, these calls would wait forever.
   EXPECT_EQ(kroRtcUtilUpdateConf(), 0);
   EXPECT_EQ(kroRtcUtilInitialize(), 0);
   EXPECT_EQ(kroRtcUtilTerminate(), 0);

@@ -30,7 +30,8 @@ TEST(DateText, Formats) {
 }
 
 TEST(DateText, FormatsNothingOutsideTheCalendar) {
-  // Before the first day, in the year 10000, and in a year whose low 16 bits look like a good one.
+  // These dates are before the first day, in the year 10000, and in a year that looks valid if only
+  // its low 16 bits are kept.
   const struct {
     KroRtcTick tick;
     int32_t offset;
@@ -43,7 +44,7 @@ TEST(DateText, FormatsNothingOutsideTheCalendar) {
   }
 }
 
-// To text, which the C library judges, and back.
+// Writes random dates as text, compares that with what the C library writes, and reads it back.
 TEST(DateText, ReadsWhatItWrites) {
   std::mt19937_64 random(1);
   std::uniform_int_distribution<KroRtcTick> ticks(24 * kHour, TickOf({9999, 12, 31, 0, 0, 0, 0}));
@@ -133,7 +134,7 @@ TEST(DateText, RefusesWhatIsNoDate) {
       {"1994-1x-06T08:49:37Z", KRO_RTC_ERROR_MONTH},
       {"1994-11- 6T08:49:37Z", KRO_RTC_ERROR_TEXT},
       {"1994-11-06T08:49:3.Z", KRO_RTC_ERROR_TEXT},
-      // In UTC the day before the first one.
+      // In UTC these dates are the day before the first one.
       {"0001-01-01T00:00:00+09:00", KRO_RTC_ERROR_RANGE},
       {"Mon, 01 Jan 0001 00:00:00 +0900", KRO_RTC_ERROR_RANGE},
   };
@@ -146,8 +147,8 @@ TEST(DateText, RefusesWhatIsNoDate) {
   EXPECT_EQ(kroRtcParseRFC3339(&tick, "x994-11-06T08:49:37Z"), KRO_RTC_ERROR_RANGE);
 }
 
-// The first `size` characters in memory of just that size, where the address sanitizer sees a read
-// past the end.
+// Returns the first `size` characters of a text in a block of exactly that size. So the address
+// sanitizer notices if somebody reads past the end.
 std::unique_ptr<char[]> Cut(std::string_view text, size_t size) {
   auto cut = std::make_unique<char[]>(size + 1);
   memcpy(cut.get(), text.data(), size);

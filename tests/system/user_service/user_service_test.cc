@@ -20,7 +20,7 @@ constexpr int32_t kAnna = 0x10000005;
 constexpr int32_t kBen = 0x10000002;
 constexpr int32_t kNobody = 0x10000009;
 
-// Two users and the empty slots behind them.
+// A console with two users. The other slots are empty.
 class UserService : public DeviceTest {
  protected:
   UserService() {
@@ -50,7 +50,7 @@ TEST_F(UserService, FindsAUserByAccount) {
   int32_t user = 0;
   EXPECT_EQ(kroUserServiceGetUserIdByYnAccountId(0x1122334455667788, &user), 0);
   EXPECT_EQ(user, kAnna);  // the first of two
-  // Empty slots have no account, but they are nobody's.
+  // Empty slots have the account 0 too, but they don't count as users.
   EXPECT_EQ(kroUserServiceGetUserIdByYnAccountId(0, &user), KRO_USER_SERVICE_ERROR_NO_USER);
   EXPECT_EQ(kroUserServiceSetYnAccountId(kBen, 0), 0);
   EXPECT_EQ(kroUserServiceGetUserIdByYnAccountId(0, &user), 0);
@@ -66,7 +66,7 @@ TEST_F(UserService, GivesTexts) {
   EXPECT_EQ(kroUserServiceGetUserName(kBen, buffer, 17), 0);
   EXPECT_STREQ(buffer, "Sixteen letters.");
 
-  // A login id fills the smallest buffer, without a zero byte.
+  // A login id can fill the smallest buffer that is allowed. There is no zero byte behind it then.
   EXPECT_EQ(kroUserServiceSetYnLoginId(kAnna, std::string(70, 'x').c_str()), 0);
   EXPECT_EQ(kroUserServiceGetYnLoginId(kAnna, buffer, 63), KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL);
   EXPECT_EQ(kroUserServiceGetYnLoginId(kAnna, buffer, 64), 0);
@@ -85,7 +85,8 @@ std::vector<int32_t> Numbers(std::initializer_list<std::pair<int32_t, int32_t>> 
   return numbers;
 }
 
-// Every item gets its number as value before any is read, so none may lie on another.
+// Sets each item to its own number before any is read. If two items had the same memory, one of
+// them would be wrong.
 TEST_F(UserService, KeepsItemsApart) {
   std::vector<int32_t> texts, int32s, int64s;
   for (int32_t number = -1; number < 2000; ++number) {

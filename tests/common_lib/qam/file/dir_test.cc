@@ -29,7 +29,7 @@ class DirTest : public DeviceTest {
  protected:
   fs::path top() { return device_.ryx_user_partition(); }
 
-  // One entry of every kind that needs no privileges.
+  // Makes one entry of each kind, except for devices, which only root can make.
   void Fill(const fs::path& folder) {
     fs::create_directories(folder / "folder");
     std::ofstream(folder / "file") << "text";

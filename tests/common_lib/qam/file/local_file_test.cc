@@ -77,7 +77,8 @@ TEST_F(LocalFileTest, AFileIsOpenedAndClosedOnce) {
   EXPECT_EQ(file.Close(), 0);
   EXPECT_EQ(file.Close(), ErrorCode(0x80af5029));
 
-  // Also when closing fails, as it does here because somebody else has closed the descriptor.
+  // The file counts as closed even if closing it fails. Here it fails because the descriptor has
+  // been closed already.
   const int next_descriptor = dup(0);
   close(next_descriptor);
   EXPECT_EQ(file.Open(&arg), 0);
@@ -145,14 +146,14 @@ size_t OpenDescriptors() {
   return std::distance(begin(descriptors), end(descriptors));
 }
 
-// A request that outlived its file would write into freed memory.
+// If the file didn't wait for the asynchronous operation, that would write into freed memory.
 TEST_F(LocalFileTest, AFileWaitsForItsRequestBeforeItGoes) {
   constexpr size_t kSize = 1 << 20;
   Write(std::string(kSize, 'x'));
   LocalFile::Open(kPath, 0, 0, nullptr);
   const size_t descriptors = OpenDescriptors();
 
-  // Signals interrupt the waiting.
+  // Signals arrive all the time and interrupt the wait.
   struct sigaction action = {};
   action.sa_handler = [](int) {};
   sigaction(SIGALRM, &action, nullptr);

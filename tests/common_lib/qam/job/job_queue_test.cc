@@ -29,7 +29,7 @@ class TestItem : public JobItem {
 
 class JobQueueTest : public testing::Test {
  protected:
-  // An item that runs until `may_end_` is released and returns 7.
+  // Makes an item whose Run waits until `may_end_` is released and then returns 7.
   SharedPtr<JobItem> MakeItem(std::string name) {
     return std::make_shared<TestItem>(
         name.c_str(),
@@ -69,7 +69,8 @@ TEST_F(JobQueueTest, ItemsGoThroughInOrder) {
   EXPECT_THAT(finished_, ElementsAre("a7"));
   EXPECT_EQ(CapturedOutput(dump), "queue [q]:\n  item [b] : status=r\n  item [c] : status=w\n");
 
-  // The one that runs has its own result, the one that waits does not run.
+  // Both items are cancelled. "b" runs already, so it has its own result. "c" still waits and never
+  // runs.
   queue.CancelAllItems();
   may_end_.Release();
   queue.WaitEmpty();
@@ -144,7 +145,7 @@ TEST_F(JobQueueTest, ItemsFromManyThreadsAreDestroyedOnce) {
     for (int i = 0; i < kThreads; ++i) {
       threads.emplace_back([&, i] {
         for (int k = 0; k < kItems; ++k) {
-          // This thread's pointer goes while the workers and the queue have theirs.
+          // This thread drops its pointer while the queue and a worker still have theirs.
           const SharedPtr<JobItem> item = std::make_shared<Item>(destroyed[i * kItems + k]);
           EXPECT_EQ(queue.Enqueue(item), 0);
         }

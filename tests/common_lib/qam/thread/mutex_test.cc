@@ -7,13 +7,14 @@
 
 #include "platform/errors.h"
 
-// To unlock another thread's mutex is an experiment here and no mistake.
+// These tests unlock mutexes of other threads on purpose. The thread sanitizer would report that.
 extern "C" const char* __tsan_default_options() { return "report_mutex_bugs=0"; }
 
 namespace qam::thread {
 namespace {
 
-// For misuse that clang's thread-safety check would refuse to compile.
+// With these three functions the tests can misuse a mutex. clang's check of locks would refuse to
+// compile the direct calls.
 int32_t Lock(auto& mutex) NO_THREAD_SAFETY_ANALYSIS { return mutex.Lock(); }
 int32_t Unlock(auto& mutex) NO_THREAD_SAFETY_ANALYSIS { return mutex.Unlock(); }
 int32_t TryLock(auto& mutex) NO_THREAD_SAFETY_ANALYSIS { return mutex.TryLock(); }

@@ -47,7 +47,7 @@ TEST(ThreadTest, JoinWithoutStartReturns) {
   thread.Join();
 }
 
-// The object goes as soon as the owner may let it go, while the thread may still be ending.
+// Each object is destroyed directly after Join, at the earliest moment that is allowed.
 TEST(ThreadTest, ShortLivesLeaveNothingBehind) {
   for (int i = 0; i < 500; ++i) {
     auto thread = std::make_unique<TestThread>([](TestThread&) {});

@@ -1,5 +1,5 @@
-// Writes down what an event parser reports, one line an event. Text and the pieces of what is
-// skipped are joined, so the lines don't depend on how the document was cut.
+// Writes down what an event parser reports, as one line for each event. Pieces of one text are
+// joined, so the lines don't depend on where the chunks end.
 #pragma once
 
 #include <algorithm>
@@ -47,7 +47,7 @@ class EventRecorder : public zHroXMLProcessor {
 
   std::vector<std::string> events;
   std::vector<int32_t> errors;
-  int calls_left = -1;  // the call at 0 answers that the parse shall stop
+  int calls_left = -1;  // when this is 0, the next call ends the parse
 
  private:
   int32_t Add(const std::string& line) {
@@ -61,8 +61,9 @@ class EventRecorder : public zHroXMLProcessor {
   std::string skipped_;
 };
 
-// Feeds `text` in chunks of `size` bytes, each in a block of its own so that a read past its end is
-// found. Stops at the first result that does not ask for more.
+// Gives `text` to the parser in chunks of `size` bytes. Each chunk lies in a block of its own, so
+// the address sanitizer notices if the parser reads past its end. Returns the first result that
+// isn't kMoreInput.
 inline zHResult ParseInChunks(zHroXMLParser& parser, std::string_view text, size_t size) {
   zHResult result = 0;
   do {

@@ -1,4 +1,4 @@
-// Random documents, with expat as the judge of what they mean.
+// Compares the parser with expat, on random documents.
 #include <expat.h>
 #include <gtest/gtest.h>
 
@@ -17,14 +17,14 @@ class Writer {
  public:
   explicit Writer(uint32_t seed) : random_(seed) {}
 
-  // Well formed, and without white space that this parser would drop.
+  // Returns a correct document. It has no white space that our parser drops and expat reports.
   std::string Document() {
     std::string text = Pick(2) ? "" : "<?p document?>\n";
     AddElement(text, 5);
     return Pick(2) ? text : text + " \n<!-- end -->";
   }
 
-  // Changes, drops or repeats a few bytes.
+  // Changes, removes or repeats a few bytes.
   std::string Damaged(std::string text) {
     constexpr std::string_view kBytes = "<>&;/='\"!?-[] xa#\n";
     for (uint32_t changes = 1 + Pick(3); changes > 0 && !text.empty(); --changes) {
@@ -107,7 +107,7 @@ class Writer {
   std::mt19937 random_;
 };
 
-// Expat, with its events in the recorder's form.
+// Reads a document with expat, and writes down its events as EventRecorder does.
 class Judge {
  public:
   bool Accepts(std::string_view text) {
@@ -195,7 +195,8 @@ TEST(RandomDocumentTest, ReadsWhatExpatReads) {
   }
 }
 
-// This parser accepts more than expat, but never less, and doesn't care where a chunk ends.
+// Our parser must accept every document that expat accepts; it may accept more. The result must not
+// depend on where the chunks end.
 TEST(RandomDocumentTest, ReadsDamagedDocumentsAlikeHoweverTheyAreCut) {
   int accepted = 0;
   for (uint32_t seed = 0; seed < 5000; ++seed) {

@@ -1,4 +1,4 @@
-// Documents as the loader builds them.
+// Tests documents in the compact form.
 #include <gtest/gtest.h>
 
 #include <memory>
@@ -67,7 +67,8 @@ TEST_F(CompactDocTest, HasTheDocumentedBytes) {
   EXPECT_EQ(doc_.GetNextAttr(14), 0u);
 }
 
-// The lengths of texts and the offsets of nodes and texts all outgrow one byte, and some two.
+// These documents are so large that lengths and offsets take more than one byte, and some more than
+// two.
 TEST_F(CompactDocTest, GivesBackWhatWasLoaded) {
   for (unsigned seed = 0; seed < 100; ++seed) {
     SCOPED_TRACE(seed);
@@ -138,7 +139,7 @@ TEST_F(CompactDocTest, KeepsDeclarationsAndConstructs) {
                                   construct.entity),
               zHroDoc::kNoEntry);
   }
-  // Behind the root element, where nothing can find it.
+  // This one stands behind the root element. No function returns it.
   EXPECT_NE(doc_.addSkippedNode("behind", kInstructionNode), zHroDoc::kNoEntry);
 
   zHroNode declaration = doc_.GetXMLMeta();
@@ -181,7 +182,8 @@ TEST_F(CompactDocTest, OnlyGrowsAtItsEnd) {
   EXPECT_EQ(doc_.addTextNode(root_, "beside the root"), zHroDoc::kNoEntry);
   EXPECT_EQ(doc_.structure(), before);
 
-  // Elements that are last can take more, also after one around them has.
+  // An element can get children as long as nothing stands behind it. "c" is the last element, but
+  // not any more when "f" has been added behind it.
   EXPECT_NE(Add(c, "e"), 0u);
   EXPECT_NE(Add(a, "f"), 0u);
   EXPECT_EQ(Add(c, "g"), 0u);

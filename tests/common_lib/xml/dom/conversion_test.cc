@@ -1,4 +1,4 @@
-// Conversion, import, and what holds for both forms.
+// Tests how documents are converted and imported, and what both forms have in common.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -16,7 +16,7 @@
 
 namespace {
 
-// <a x="1" y="2"><b>text</b>...</a>, in either form; false without memory.
+// Builds <a x="1" y="2"><b>text</b><c x="1" y="2"/></a>. Returns false if there is no memory.
 bool Build(zHroDoc& doc, bool compact) {
   zHroAttrList attributes;
   if (attributes.AddAttribute("x", "1") != 0 || attributes.AddAttribute("y", "2") != 0)
@@ -113,7 +113,7 @@ TEST(Conversion, ImportsAParent) {
   }
 }
 
-// Deeper than any stack would bear.
+// The tree is so deep that a function which calls itself for each level would overflow the stack.
 TEST(Conversion, WalksDeepTreesWithoutRecursion) {
   constexpr uint32_t kDepth = 200'000;
   zHroDoc doc;
@@ -132,7 +132,7 @@ TEST(Conversion, WalksDeepTreesWithoutRecursion) {
   EXPECT_FALSE(doc.is_read_only());
 }
 
-// Gives memory a number of times and then no more.
+// Has memory for `left` more blocks, and then for none.
 class ScarceAllocator : public kro::zHro::MemAllocator {
  public:
   void* Malloc(size_t size, void*) override {

@@ -1,5 +1,5 @@
-// A tree of plain values, to hold the document store against. Both are written as text and
-// compared.
+// A simple tree with which the tests compare a document. Write turns either of them into text in
+// the same way.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -18,7 +18,7 @@ using Random = std::mt19937;
 
 inline size_t Below(Random& random, size_t limit) { return random() % limit; }
 
-// Mostly short, at times too long for a length of one byte.
+// Returns a text that is mostly short. Some are so long that their length takes more than one byte.
 inline std::string RandomText(Random& random) {
   const size_t length = Below(random, 40) == 0 ? 200 + Below(random, 200) : 1 + Below(random, 4);
   std::string text;
@@ -28,11 +28,11 @@ inline std::string RandomText(Random& random) {
 
 struct ModelNode {
   bool is_element = true;
-  std::string name;  // or the text
+  std::string name;  // the name of an element, or the text of a text node
   std::vector<std::pair<std::string, std::string>> attributes = {};
   std::vector<std::unique_ptr<ModelNode>> children = {};
   ModelNode* parent = nullptr;
-  zHroNode node = 0;  // the same one in the store
+  zHroNode node = 0;  // the document's node for this one
 
   ModelNode& Insert(size_t position, std::unique_ptr<ModelNode> child) {
     child->parent = this;
@@ -44,7 +44,8 @@ struct ModelNode {
   }
 };
 
-// An element with up to `size` nodes below it and `most_attributes` on each.
+// Returns an element with up to `size` nodes below it. Each element has up to `most_attributes`
+// attributes.
 inline std::unique_ptr<ModelNode> RandomTree(Random& random, size_t size, size_t most_attributes) {
   auto tree =
       std::make_unique<ModelNode>(ModelNode{true, std::string(1 + Below(random, 300), 'e')});

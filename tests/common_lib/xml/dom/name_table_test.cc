@@ -29,7 +29,8 @@ TEST(NameTable, StoresEachNameOnce) {
   EXPECT_EQ(table.lookNins("a"), 1);
   EXPECT_EQ(table.bytes().size(), 6u);
 
-  // Names with the same beginning, and more names than there are buckets.
+  // Many of these names have the same beginning, and there are more of them than chains in the
+  // table.
   std::map<std::string, int32_t> indexes;
   for (int i = 0; i < 2000; ++i) {
     const std::string name = "n" + std::to_string(i);

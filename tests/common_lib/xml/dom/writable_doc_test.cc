@@ -1,4 +1,4 @@
-// Documents that the program builds and changes.
+// Tests documents in the writable form.
 #include <gtest/gtest.h>
 
 #include <memory>
@@ -134,7 +134,8 @@ TEST_F(WritableDocTest, RefusesWhatDoesNotFit) {
   EXPECT_EQ(doc_.CreateElement("b", &many, {}), 0u);
   EXPECT_EQ(doc_.status(), zhro::kTooManyAttributes);
 
-  // 128 are allowed, but their entries take more than there is room for.
+  // An element may have 128 attributes, but the entries of these take more bytes than it has room
+  // for.
   zHroAttrList wide;
   for (int i = 0; i < 128; ++i) wide.AddAttribute("a" + std::to_string(i), "");
   EXPECT_EQ(doc_.AddElementChild(a_, "b", &wide, {}), 0u);
@@ -181,7 +182,8 @@ TEST_F(WritableDocTest, FindsElementsByName) {
   EXPECT_EQ(doc_.GetElementsByTagName(0, "a"), nullptr);
 }
 
-// Each call makes a table grow, and takes what it stores from there.
+// The texts that are given to the document here lie in its own tables, which may move when they
+// grow.
 TEST_F(WritableDocTest, TakesTextsOutOfItself) {
   const zHroNode text = doc_.GetChild(Add(a_, "b", "0123456789"));
   doc_.SetAttrValue(a_, "name", "0123456789");
@@ -215,7 +217,7 @@ TEST_F(WritableDocTest, TakesTextsOutOfItself) {
   }
 }
 
-// The same random changes to a document and to a model of it.
+// Makes random changes to a document, and the same ones to a model of it.
 class Editor {
  public:
   Editor(zHroDoc& doc, ModelNode& root, Random& random) : doc_(doc), root_(root), random_(random) {}

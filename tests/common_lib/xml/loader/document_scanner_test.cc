@@ -24,7 +24,8 @@ zHResult ParseInChunks(zHroXMLToD& scanner, std::string_view text, size_t size) 
   return result;
 }
 
-// Elements as name(attribute=value ...)[children], other nodes as type:text.
+// Writes a node and its later siblings as text: an element as name(attribute=value)[children], any
+// other node as type:text.
 std::string Describe(const zHroDoc& document, zHroNode node) {
   std::string out;
   for (; node != 0; node = document.GetSibling(node)) {

@@ -129,7 +129,7 @@ TEST_F(SaxParserTest, RefusesItsHandlerWhatWouldTakeTheDocumentAway) {
   EXPECT_THAT(handler.events, ElementsAre("document", "text text", ">a", "end"));
 }
 
-// Both front ends refuse a document for the same reason, each with a code of its own.
+// Both SAX parsers must refuse a document for the same reason. Each has its own codes.
 TEST_F(SaxParserTest, TranslatesTheCodesOfTheCore) {
   const struct {
     std::string text;

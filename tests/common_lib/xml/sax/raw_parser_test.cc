@@ -112,7 +112,8 @@ TEST(RawParserMemoryTest, SurvivesEveryFailingAllocation) {
   });
 }
 
-// Every block goes back to the allocator that it came from, whoever ends first.
+// One parser begins before an Initializer exists, and one while it exists. Both end after it, and
+// every block must go back to the allocator that it came from.
 TEST(RawParserMemoryTest, OutlivesTheLibraryInstanceOnItsOwnMemory) {
   WatchedAllocator allocator;
   RawRecorder recorder;

@@ -18,7 +18,7 @@
 namespace qam::memory {
 namespace {
 
-// Built before all that other dynamic initialisers set up.
+// A heap that is made before all other static objects, and used by the next one.
 __attribute__((init_priority(101))) HeapAllocator early_heap(nullptr, 4096, "early", nullptr);
 __attribute__((init_priority(102))) std::pmr::vector<char> early_vector(100, early_heap.resource());
 
@@ -72,7 +72,7 @@ TEST(HeapAllocatorTest, SaysWhatItCouldNotAllocate) {
       {"300001", [&] { return heap.kro_qam_realloc(block, 300'001); }},
       {"300002", [&] { return heap.kro_qam_memalign(64, 300'002); }},
       {"300003", [&] { return heap.kro_qam_calloc(3, 100'001); }},
-      // 2^32 + 16 bytes must not become 16.
+      // The product is 2^32 + 16. It must not wrap and become 16.
       {"4294967295", [&] { return heap.kro_qam_calloc(0x10000001, 16); }},
   };
   for (const Failure& failure : failures) {
@@ -121,10 +121,10 @@ TEST(HeapAllocatorTest, LivesInTheCallersBlock) {
                                     ") is too small. mspace takes 1120 bytes for it's management "
                                     "area.\n"));
   }
-  std::ranges::fill(memory, 'y');  // the caller's again
+  std::ranges::fill(memory, 'y');  // the heap is gone, and the memory belongs to the caller again
 }
 
-// Under the sanitizers, memory that cannot be had ends the process.
+// The sanitizers end the process when there is no memory.
 #if !defined(__clang__) && !defined(__SANITIZE_THREAD__)
 TEST(HeapAllocatorTest, ConstructsWithoutMemory) {
   const rlimit limit = {1 << 30, 1 << 30};
@@ -155,7 +155,8 @@ TEST(HeapAllocatorTest, FeedsStandardContainers) {
   EXPECT_EQ(heap.used_bytes(), 0);
 }
 
-// One thread's part of a crowd: allocates until the heap is full, then frees, again and again.
+// What each of several threads does at the same time: it fills the heap and frees its blocks, again
+// and again.
 void FillAndFree(HeapAllocator& heap, unsigned seed) {
   struct Block {
     char* memory;
