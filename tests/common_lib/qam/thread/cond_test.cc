@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "base/mutex.h"
+#include "platform/clock.h"
+#include "support/eventually.h"
 
 namespace qam::thread {
 namespace {
@@ -45,10 +47,12 @@ TEST(CondTest, NotificationEndsTheWait) {
 TEST(CondTest, TimeoutEndsTheWaitWithTheMutexHeld) {
   Mutex mutex;
   Cond cond(mutex);
+  std::jthread clock([] {
+    EXPECT_TRUE(AwaitTimedWait(std::chrono::minutes(9), std::chrono::minutes(10)));
+    platform::PassTime(std::chrono::minutes(10));
+  });
   mutex.Lock();
-  const auto start = std::chrono::steady_clock::now();
-  EXPECT_EQ(cond.Wait(30), 1);
-  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(30));
+  EXPECT_EQ(cond.Wait(600'000), 1);
   EXPECT_EQ(mutex.Unlock(), 0);
 }
 
