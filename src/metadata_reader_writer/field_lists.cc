@@ -1,4 +1,5 @@
-// Which fields the files of each media type have.
+// Decides which fields can be read from the files of a media type, and which can be written into
+// them.
 
 #include <algorithm>
 
@@ -14,7 +15,7 @@ constexpr std::string_view kReadInAll[] = {
     "width",        "height",           "orientation_type", "imported_time",     "content_type",
     "content_path", "content_path_ext", "container_type",   "genre_type"};
 constexpr std::string_view kReadInMp4[] = {"mpo_type", "rep_image_offset", "rep_image_size"};
-// They can be read as well.
+// These fields can also be read.
 constexpr std::string_view kWrittenInJpeg[] = {"title", "appli_title", "appli_title_id",
                                                "appli_content_id", "comment"};
 

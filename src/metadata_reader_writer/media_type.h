@@ -1,7 +1,9 @@
-// Media types as codes, as MIME types and as file extensions. The upper 16 bits of a code name its
-// category, the lower ones the format.
+// A media type can be written as a code, as a MIME type or as a file extension. These functions
+// convert one into the other. The upper 16 bits of a code are the category (image, video), and the
+// lower ones are the format.
 //
-// Each lookup gives 0, or kUnsupported and leaves `out` as it is. Texts are compared exactly.
+// Only JPEG and MP4 are known. For any other type the functions return kUnsupported and leave `out`
+// as it is.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +19,11 @@ constexpr uint32_t kMp4 = 0x4000B;
 constexpr bool IsImage(uint32_t code) { return code >> 16 == 2; }
 constexpr bool IsVideo(uint32_t code) { return code >> 16 == 4; }
 
+// Gives the MIME type of a code.
 int32_t getString(uint32_t code, std::string_view& out);
+// Gives the file extension of a code, without a dot.
 int32_t getExtension(uint32_t code, std::string_view& out);
+// Gives the code of a MIME type. Upper and lower case must match.
 int32_t getInt(std::string_view mime_type, uint32_t& out);
 
 }  // namespace kroMediaType

@@ -1,12 +1,13 @@
-// The record in which the attributes of a media item travel: an ordered list of keys with typed
-// values.
+// The record that holds the attributes of a media item. It is an ordered list of fields, and each
+// field has a key and a typed value.
 //
 //   Metadata record;
 //   record.setField("title", Value::Text(title));
 //   record.setField("filesize", Value::Integer(size));
 //
-// A record that has never had a field answers kNotSetUp where one whose fields were deleted answers
-// kInvalid (metadata_error.h). Nothing here throws, and a record has no lock.
+// When a field is not found, the functions return kInvalid. But if the record has never had a field
+// since it was made or cleared, they return kNotSetUp. Nothing here throws, and a record has no
+// lock.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,8 @@
 
 namespace kroMetadataReaderWriter {
 
-// Owns nothing: texts and blocks lie with whoever has made it.
+// A value. It does not own its text or block of bytes; these must stay valid while the value is
+// used.
 struct Value {
   enum Type : int32_t { kInteger = 0, kReal = 1, kText = 2, kBinary = 3 };
 
@@ -36,15 +38,15 @@ struct Value {
     return {kBinary, static_cast<uint32_t>(bytes.size()), {.pointer = bytes.data()}};
   }
 
-  // Of a text: up to `size`, or to a zero byte before it.
+  // Returns a text, which ends after `size` bytes or before a zero byte.
   std::string_view text() const;
-  // Of a block.
+  // Returns a block of bytes.
   std::span<const uint8_t> bytes() const {
     return {static_cast<const uint8_t*>(data.pointer), size};
   }
 
   int32_t type = kInteger;
-  uint32_t size = 8;  // in bytes, without a text's terminator
+  uint32_t size = 8;  // in bytes, without the final NUL of a text
   union {
     int64_t integer;
     double real;
@@ -56,55 +58,65 @@ class Metadata {
  public:
   using Allocate = void* (*)(size_t size);
   using Release = void (*)(void* block);
-  // Anything but 0 ends the walk.
+  // Is called for one field after the other (iterateAllField), until it returns anything but 0.
   using Visitor = std::function<int32_t(std::string_view key, const Value& value, bool last)>;
 
   static constexpr uint32_t kNotSet = 0xFFFFFFFF;
 
-  // All that the record holds comes from `allocate`.
+  // Makes an empty record. All memory for its fields comes from `allocate`.
   explicit Metadata(Allocate allocate = malloc, Release release = free);
-  // A copy takes the fields, as many as there is memory for, and none of the four numbers below.
+  // Copies the fields of another record, but not `parserId` and the other three numbers. If there
+  // is not enough memory, the last fields are missing.
   Metadata(const Metadata& other, Allocate allocate = malloc, Release release = free);
+  // Replaces the fields by copies of another record's, as the copy constructor does.
   Metadata& operator=(const Metadata& other);
 
-  // Appends a copy, also when the key is there already. A text is terminated, and padded with zero
-  // bytes up to its size. After a failure the record is as it was.
+  // Adds a copy of the value at the end, even if there is a field with this key already. After a
+  // failure the record is as it was.
   int32_t setField(std::string_view key, const Value& value = {});
-  // These mean the first field with the key. Keys and values that are handed out point into the
-  // record, until their field is deleted.
+  // Gives the value of the first field with this key. A text or block lies in the record, and is
+  // valid until the field is deleted.
   int32_t getValue(std::string_view key, Value& out) const;
+  // Deletes the first field with this key.
   int32_t deleteField(std::string_view key);
-  // As if it had never had a field.
+  // Deletes all fields. The record is then like a new one.
   void clear();
 
   int32_t getFieldCount() const { return static_cast<int32_t>(fields_.size()); }
-  // kNoFieldAtIndex past the end.
+  // Gives the field at a position. Returns kNoFieldAtIndex if there is none.
   int32_t getField(int32_t index, std::string_view& key, Value& out) const;
-  // kInvalid past the end, where `last` is true as well.
+  // Gives the field at a position, and tells whether it is the last. If there is none, it returns
+  // kInvalid, and `last` is true.
   int32_t getField(int32_t index, std::string_view& key, Value& out, bool& last) const;
+  // Calls `callback` for all fields in their order.
   int32_t iterateAllField(const Visitor& callback) const;
 
-  // Keeps the fields whose keys `filter` has; all of them if it has never had any.
+  // Deletes the fields whose keys are not in `filter`. If `filter` has never had a field, all
+  // fields stay.
   int32_t _selectSubset(const Metadata& filter);
 
-  // Sorts the fields into two other records, by whether a file of that type (media_type.h) has them
-  // to read, or takes them. The check for reading passes on only the keys. `all_accepted` may be
-  // null.
+  // Finds out which of these fields a file of the given type (media_type.h) has. The keys of those
+  // that it has go to `accepted`, and the other keys to `rejected`. `all_accepted` may be null.
   int32_t checkReadField(uint32_t media_type, Metadata& accepted, Metadata& rejected,
                          bool* all_accepted) const;
+  // Finds out which of these fields can be written into a file of the given type. Those go to
+  // `accepted`, and the other fields to `rejected`. `all_accepted` may be null.
   int32_t checkWriteField(uint32_t media_type, Metadata& accepted, Metadata& rejected,
                           bool* all_accepted) const;
 
-  // Prints every value, credentials too.
+  // Logs all fields, also credentials.
   void dumpValue() const;
 
-  // The JSON form (metadata_json.cc). Reading appends to the fields that the record has, and skips
-  // those that it can't take.
+  // Writes a record as JSON (metadata_json.cc).
   static int32_t Serialize(const Metadata& record, kro::Json::Value& out);
+  // Reads a record from JSON. The fields are added to those that the record has. Fields that can't
+  // be read are skipped.
   static int32_t Deserialize(const kro::Json::Value& in, Metadata& record);
 
-  // In a request they choose the parser; in an answer they tell what the file was.
+  // The parser to be used, or the one that was used. If it is not set, `mimeType` or the file's
+  // extension decides.
   uint32_t parserId = kNotSet;
+  // The media type of the file.
   uint32_t mimeType = kNotSet;
   uint32_t mimeTypeFormatVersion = 0;
   uint32_t promoterFormatVersion = 0;

@@ -8,11 +8,16 @@
 namespace kroMetadataReaderWriter {
 
 constexpr int32_t kNoMemory = base::ErrorCode(0x809d4001);
-constexpr int32_t kInvalid = base::ErrorCode(0x809d4002);  // or not found
+// An argument is invalid, or something was not found.
+constexpr int32_t kInvalid = base::ErrorCode(0x809d4002);
 constexpr int32_t kAlreadyRegistered = base::ErrorCode(0x809d4003);
+// The parser is in use, and the caller doesn't want to wait.
 constexpr int32_t kBusy = base::ErrorCode(0x809d4004);
+// No parser knows the file's extension.
 constexpr int32_t kNoMediaType = base::ErrorCode(0x809d4005);
 constexpr int32_t kNoFieldAtIndex = base::ErrorCode(0x809d4006);
+// The reader/writer is not started, the parser has no functions, or the record has never had a
+// field.
 constexpr int32_t kNotSetUp = base::ErrorCode(0x809d4011);
 
 }  // namespace kroMetadataReaderWriter

@@ -3,8 +3,8 @@
 //   {"parserId": N, "mimeType": N, "mimeTypeFormatVersion": N, "promoterFormatVersion": N,
 //    "field_list": [{"key": "title", "type": 2, "size": 2, "data": "hi"}, ...]}
 //
-// The four numbers are unsigned. The "data" of a block is base64, and its "size" the length of that
-// text and one more.
+// The four numbers at the beginning are unsigned. The "data" of a block of bytes is base64, and its
+// "size" is the length of that text plus one.
 
 #include <string>
 #include <utility>
@@ -43,7 +43,7 @@ Json::Object FieldToJson(std::string_view key, const Value& value) {
   return field;
 }
 
-// A real without a fraction comes back from its text as a whole number.
+// Returns a real number. If it has no fraction, the JSON parser has read it as an integer.
 double RealOf(const Json::Value& number) {
   switch (number.getType()) {
     case Json::ValueType::kInteger:

@@ -1,4 +1,4 @@
-// What a parser of media files tells about itself.
+// What a parser of media files says about itself when it is registered.
 #pragma once
 
 #include <cstdint>
@@ -9,16 +9,18 @@
 
 namespace kroMetadataReaderWriter {
 
-// Parsers and their callers agree on it; it is only passed on.
+// A picture that a parser takes out of a file. This library only passes it on, so its content is a
+// matter between the parsers and their callers.
 struct Thumbnail;
 
 using MimeTypeArray = std::vector<uint32_t>;
 
-// Paths that begin with "/hostapp" lie on the second, all others on the first.
+// Where a file lies. Paths that begin with "/hostapp" belong to kHostAppStorage, and all others to
+// kAppStorage.
 enum StorageId : uint32_t { kAppStorage = 1, kHostAppStorage = 2 };
 
 struct SupportedExtension {
-  std::string extension;  // without the dot; its case counts
+  std::string extension;  // without the dot; upper and lower case must match
   uint32_t mimeType;
 };
 
@@ -28,11 +30,11 @@ struct ParserInfo {
   MimeTypeArray mimeTypes;
   std::vector<SupportedExtension> extensions;
   std::vector<uint32_t> storageIds;
-  bool shared = false;  // several callers may be in it at once
+  bool shared = false;  // several callers may use the parser at the same time
 };
 using ParserInfoArray = std::vector<ParserInfo>;
 
-// All five are needed, and none may call the reader/writer.
+// The functions of a parser. None may be null, and none may call the reader/writer.
 struct ParserInterface {
   int32_t (*initialize)();
   int32_t (*finalize)();

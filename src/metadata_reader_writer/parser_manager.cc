@@ -16,7 +16,7 @@ bool Has(const std::vector<uint32_t>& list, uint32_t number) {
   return std::ranges::find(list, number) != list.end();
 }
 
-// Null if there is none.
+// Returns the path's extension without the dot, or null if it has none.
 const char* ExtensionOf(const std::string& path) {
   const size_t dot = path.rfind('.');
   if (dot != std::string::npos) return path.c_str() + dot + 1;
@@ -109,7 +109,7 @@ int32_t ParserManager::Use(const std::string& path, const Metadata& request, boo
 int32_t ParserManager::Acquire(const std::string& path, const Metadata& request, bool wait,
                                ParserInterface& interface) {
   const base::Lock hold(lock_);
-  // The table may change during a wait, so each round chooses anew.
+  // Parsers may be registered or forgotten during a wait, so the parser is chosen again after each.
   for (;; released_.Wait(lock_)) {
     const Parser* const parser = Choose(path, request);
     if (parser == nullptr) return kInvalid;

@@ -1,4 +1,5 @@
-// The registered parsers, and the one of them that is loaded.
+// Keeps the registered parsers, and loads the one that is needed. At most one parser is loaded at a
+// time.
 #pragma once
 
 #include <cstdint>
@@ -17,21 +18,25 @@ class ParserManager {
  public:
   using Work = std::function<int32_t(const ParserInterface&)>;
 
+  // Registers all parsers. Returns kAlreadyRegistered if there are some.
   int32_t Register(const ParserInfoArray& infos);
-  // A parser that is in use stays loaded until its callers are done.
+  // Forgets all parsers. One that is in use stays loaded until its callers are done.
   void Unregister();
+  // Sets the functions of a parser. An id that no parser has is ignored.
   void SetInterface(uint32_t parser_id, const ParserInterface& interface);
   void AppendInfos(ParserInfoArray& out);
 
+  // Adds the media types for which the parsers take the path's extension. Returns kInvalid if it
+  // has no extension.
   int32_t AppendMimeTypes(const std::string& path, MimeTypeArray& out);
 
-  // Gives `work` the parser for `path` and `request`, loaded. Its failure counts before that of the
-  // unloading.
+  // Loads the parser for `path` and `request`, calls `work` with it, and unloads it if nobody else
+  // uses it. If both `work` and the unloading fail, the result is that of `work`.
   int32_t Use(const std::string& path, const Metadata& request, bool wait, const Work& work);
 
-  // Once more, for a parser that has refused it. kBusy for one in use.
+  // Tries again to unload a parser whose unloading has failed. Returns kBusy if it is in use.
   int32_t Unload();
-  // The last user of a parser unloads it, so the end has nothing to wait for.
+  // Does nothing: the last user of a parser has unloaded it.
   void Terminate() {}
 
  private:
@@ -53,8 +58,9 @@ class ParserManager {
   int32_t Load(const Parser& parser) REQUIRES(lock_);
   int32_t UnloadIdle() REQUIRES(lock_);
 
-  // Held through a whole Use, so a storage serves one caller at a time. Taken before `lock_`.
+  // Lets only one caller at a time work with files of kAppStorage. It is taken before `lock_`.
   base::Mutex app_lock_;
+  // Lets only one caller at a time work with files of kHostAppStorage. It is taken before `lock_`.
   base::Mutex host_app_lock_;
 
   base::Mutex lock_;

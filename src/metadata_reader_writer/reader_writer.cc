@@ -22,7 +22,7 @@ int32_t WithFile(std::string_view path, auto work) {
   return WithParsers([&](ParserManager& parsers) { return work(parsers, std::string(path)); });
 }
 
-// Logs a failure on its way up.
+// Logs the failure of `call`, and returns its result.
 int32_t Passed(const char* call, int32_t result) {
   if (result < 0) MDRW_ERROR("%s() returned %#x.\n", call, result);
   return result;

@@ -1,11 +1,13 @@
-// Reads and writes what media files say about themselves. It knows no format: the work is done by
-// the parsers that are registered.
+// Reads and writes the metadata inside media files. The library itself knows no file format:
+// registered parsers do the work. In this process no parser is registered, so reading and writing
+// always fail.
 //
-// A parser is chosen among those of the path's storage: by the record's parser id, else by its
-// media type, else by the path's extension. One parser is loaded at a time, and only while it is
-// used; who needs another, or one that is not shared, waits.
+// Only parsers for the storage in which the file lies are considered. Among them the record's
+// `parserId` decides. If that is not set, its `mimeType` decides, and then the file's extension. A
+// parser is loaded only while somebody uses it, and only one is loaded at a time. A caller who
+// needs another one, or one that is not shared, has to wait.
 //
-// Any thread may call. Before `initialize` all calls give kNotSetUp.
+// Any thread may call these functions. They return kNotSetUp before `initialize`.
 #pragma once
 
 #include <cstdint>
@@ -15,30 +17,34 @@
 
 namespace kroMetadataReaderWriter {
 
-// In `flags`: kBusy in place of the wait for a parser.
+// A flag for the functions below. With it they don't wait for a parser, but return kBusy.
 constexpr uint32_t kNoWait = 1;
 
-// Both may be repeated. The parsers are forgotten at the end.
+// Starts the reader/writer. A second call does nothing.
 int32_t initialize();
+// Ends the reader/writer and forgets the parsers. A second call does nothing.
 int32_t finalize();
 
-// All parsers at once: kAlreadyRegistered while there are some.
+// Registers all parsers in one call. Returns kAlreadyRegistered if there are some.
 int32_t registerParserInfo(const ParserInfoArray& infos);
+// Forgets all parsers.
 int32_t unregisterParserInfo();
-// An id that no parser has is ignored.
+// Sets the functions of a registered parser. An id that no parser has is ignored.
 int32_t registerParserInterface(uint32_t parser_id, const ParserInterface& interface);
-// Appends.
+// Adds what the registered parsers say about themselves to `out`.
 int32_t getParserInfoList(ParserInfoArray& out);
 
-// What the parsers take the extension for, in their order. kInvalid for a path without one.
+// Gives the media types that the parsers assign to the file's extension, in the order of the
+// parsers. Returns kInvalid for a path without an extension.
 int32_t getMimeType(std::string_view path, MimeTypeArray& out);
 
-// The fields whose keys `request` has; all of them if it has never had any.
+// Reads the fields whose keys are in `request`. If `request` has never had a field, it reads all.
 int32_t readMetadata(std::string_view path, const Metadata& request, uint32_t flags,
                      Metadata& output);
-// Fields that the file's type does not take go to `rejected`, unless that is null.
+// Writes fields into a file. Fields that its type can't hold go to `rejected`, which may be null.
 int32_t writeMetadata(std::string_view path, const Metadata& input, uint32_t flags,
                       Metadata* rejected = nullptr);
+// Takes the thumbnail out of a file.
 int32_t extractThumbnail(std::string_view path, uint32_t flags, Thumbnail& thumbnail);
 
 }  // namespace kroMetadataReaderWriter
