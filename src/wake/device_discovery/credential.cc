@@ -11,7 +11,8 @@
 namespace device_discovery {
 namespace {
 
-// 0 for none, and for one of more than 32 bits.
+// Returns the number at the beginning of a text. Returns 0 if there is none, or if it has more than
+// 32 bits.
 uint32_t NumberIn(std::string_view text) {
   text = base::SkipWhiteSpace(text);
   const bool negative = text.starts_with('-');

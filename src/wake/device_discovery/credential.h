@@ -1,5 +1,5 @@
-// For whom a companion device may wake the console. The main system registers companions in 16
-// slots of the settings; an unused slot holds zeros, which match nothing.
+// Finds out for which user a companion device may wake the console. The main system registers the
+// devices in 16 slots of the settings. An unused slot holds zeros, which match no device.
 #pragma once
 
 #include <cstdint>
@@ -10,14 +10,15 @@
 
 namespace device_discovery {
 
-// Type "R": the user of the first slot that has this decimal number. Blanks and a sign may precede
-// it, and anything may follow.
+// For credentials of type "R", which are decimal numbers. Returns the user of the first slot that
+// has this number. Blanks and a sign before the number, and any text after it, are ignored.
 std::optional<int32_t> UserByNumber(std::string_view credential);
 
-// Type "C": the user who has this mAccountId. It also needs a paired device.
+// For credentials of type "C", which are account ids. Returns the user who has this mAccountId. The
+// caller must also check that the device is paired.
 std::optional<int32_t> UserByAccount(std::string_view credential);
 
-// Whether the hardware address is in any slot.
+// Tells whether one of the slots has this hardware address.
 bool IsPaired(const KroNetEtherAddr& device);
 
 }  // namespace device_discovery

@@ -18,7 +18,7 @@ namespace {
 constexpr uint16_t kPort = 987;
 constexpr size_t kLongestRequest = 4095;
 
-// Returns what has ended it.
+// Answers requests until the socket fails, and returns the failure.
 int32_t Listen(Responder& responder) {
   const net::Socket socket(
       kroNetSocket("DeviceDiscoveryService", KRO_NET_AF_INET, platform::kDatagram, 0));

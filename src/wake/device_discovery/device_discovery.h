@@ -1,12 +1,14 @@
-// Lets companion devices on the local network find the console and wake it, on UDP port 987. What
-// they say: responder.h.
+// Lets companion devices on the local network find the console and wake it. They send their
+// requests to UDP port 987 (responder.h).
 #pragma once
 
 #include <cstdint>
 
-// Starts the thread that listens; 0, or the kernel layer's code for a thread that can't be made. It
-// needs the settings, and for wake-ups by account the user service and the account manager. While
-// the port can't be had, it tries again each second.
+// Starts the thread that listens. Returns 0, or the kernel layer's code if the thread can't be
+// made. If the port is taken, the thread tries again every second.
+//
+// The settings must be loaded before. To wake the console by account, the user service and the
+// account manager must be started too.
 int32_t kroDeviceDiscoveryInitialize();
-// Stops nothing: the thread listens as long as the process lives.
+// Does nothing: the thread listens until the process ends.
 int32_t kroDeviceDiscoveryTerminate();

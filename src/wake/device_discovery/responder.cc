@@ -20,7 +20,8 @@ namespace {
 constexpr size_t kLongestHostName = 64;
 constexpr size_t kLongestCredential = 64;
 
-// Empty while the hardware address or the name is unknown.
+// Returns the answer to a search. It is empty while the console's hardware address or name is
+// unknown.
 std::string StatusText() {
   KroNetEtherAddr address;
   char name[kLongestHostName + 1];
@@ -38,7 +39,7 @@ std::string StatusText() {
   return text;
 }
 
-// Its first `most` characters; empty if the request has none.
+// Returns the first `most` characters of a value, or an empty text if the request doesn't have it.
 std::string_view Value(std::string_view request, std::string_view name, size_t most) {
   const size_t at = request.find(name);
   if (at == request.npos) return {};
@@ -48,7 +49,7 @@ std::string_view Value(std::string_view request, std::string_view name, size_t m
 
 bool IsOn(setting::Id id) { return IntegerSetting(id).value_or(0) != 0; }
 
-// Whether it is on a subnet that the console is attached to.
+// Tells whether the sender is on a subnet that the console is attached to.
 bool IsNear(KroNetInAddr sender) {
   KroNetIfRecord interfaces[KRO_NET_IF_COUNT];
   const int32_t count = kroNetGetIfList(KRO_NET_IF_ALL, interfaces, KRO_NET_IF_COUNT);
@@ -96,7 +97,8 @@ void Responder::BootIfPaired(KroNetInAddr sender, int32_t cause, int32_t user) {
     if (IsPaired(neighbour.hardwareAddress)) Boot(cause, user);
     return true;
   };
-  // The ping also helps a sender for whom there is no thread now, when he tries again.
+  // `look` without waiting still sends a ping. If the thread is busy with another sender, the
+  // ping's answer helps this one when he asks again.
   if (look(KRO_NET_ARP_NO_WAIT) || asking_.exchange(true)) return;
   asker_.Join();
   const int32_t result = asker_.Start("KroDeviceDiscoveryAsk", [this, look] {

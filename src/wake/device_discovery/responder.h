@@ -1,14 +1,17 @@
-// What companion devices say, and what comes of it. A request counts only from a subnet that the
-// console is attached to. It is a text that holds, anywhere:
+// Answers the requests of companion devices. A request is a text with one of these lines anywhere
+// in it:
 //
-//   SRCH * HTTP/1.1         answered, from another port, with the console's id and name
+//   SRCH * HTTP/1.1         asks for the console's id and name. The answer comes from another port.
+//   WAKEUP * HTTP/1.1       boots the main processor, if the settings allow it. It gets no answer.
 //
-//   WAKEUP * HTTP/1.1       never answered; boots the main processor if the settings allow it
-//   client-type:dr          two characters count; "dr" and "vr" are viewers
-//   auth-type:R             one counts: credential.h
-//   user-credential:1234    64 count
+// A WAKEUP also has these values:
 //
-// A value ends at the line feed; a carriage return before that belongs to it.
+//   client-type:dr          "dr" and "vr" are viewers; only the first two characters count
+//   auth-type:R             the type of the credential (credential.h); only the first character
+//   counts user-credential:1234    only the first 64 characters count
+//
+// A value ends at the line feed. A carriage return before it belongs to the value. Requests from
+// other subnets than the console's own are ignored.
 #pragma once
 
 #include <atomic>
@@ -21,10 +24,11 @@
 
 namespace device_discovery {
 
-// For one thread.
+// Only one thread may use a Responder.
 class Responder {
  public:
-  // Whatever is wrong with a request, it is dropped without a word. Never waits for the network.
+  // Does what the request asks for. A request with an error is dropped without an answer or a log
+  // line. The function never waits for the network.
   void Respond(std::string_view request, const KroNetSockaddrIn& sender);
 
  private:
@@ -32,10 +36,9 @@ class Responder {
   void Wake(std::string_view request, KroNetInAddr sender);
   void BootIfPaired(KroNetInAddr sender, int32_t cause, int32_t user);
 
-  std::string status_;  // made at the first search for which all is known
-  // Asks the network for the hardware address of one sender at a time, which can take three
-  // seconds.
-  std::atomic<bool> asking_ = false;
+  std::string status_;                // the answer to a search; empty until it can be made
+  std::atomic<bool> asking_ = false;  // `asker_` is at work
+  // Finds out the hardware address of a sender, one at a time. That can take three seconds.
   platform::Thread asker_;
 };
 

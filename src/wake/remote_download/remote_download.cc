@@ -21,6 +21,7 @@ static_assert(sizeof(WakeRecord) == 36);
 
 int32_t callback_id = -1;
 
+// Logs the failure of `call`, and returns its result.
 int32_t Reported(const char* call, int32_t result) {
   if (result < 0) platform::Log("[KroRyxCore] %s: 0x%x\n", call, result);
   return result;

@@ -1,10 +1,12 @@
-// Boots the main processor when a user orders a download from another device, or cancels one. Each
-// notification is a request of its own, made on the push client's
+// Boots the main processor when a user has ordered a download from another device, or has cancelled
+// one. Each notification leads to a boot request of its own, which is made on the push client's
 // receiving thread.
 #pragma once
 
 #include <cstdint>
 
-// After the push client's start; for one thread. A failure is printed and returned.
+// Starts to listen for these notifications. The push client must be started before. A failure is
+// logged and returned. Only one thread at a time may call this function or the next.
 int32_t kroDrebRegisterPushNotificationCallback();
+// Stops listening. A failure is logged and returned.
 int32_t kroDrebUnregisterPushNotificationCallback();

@@ -10,7 +10,7 @@
 #include "yn_manager/service/yn_manager_hul.h"
 #include "yn_push/service/yn_push.h"
 
-// Each message is followed by an empty line.
+// Logs an error with an empty line after it.
 #define LOG_ERROR(format, result) \
   platform::LogError("[ERROR][%s L.%d]: " format "\n\n", __FILE_NAME__, __LINE__, result)
 
@@ -71,7 +71,8 @@ class RemotePlay {
     }
   }
 
-  // For whom a boot is requested. Only the callback sets it, and only a refusal clears it.
+  // The user for whom a boot is requested. The callback sets it, and it is cleared only if the boot
+  // request is refused.
   std::atomic<int32_t> user_id_ = kNobody;
   int32_t callback_id_ = 0;
   frame::EventFlag events_;

@@ -1,7 +1,7 @@
-// Boots the main processor when a user asks for remote play: once, for the first user who does.
-// After an accepted boot request later notifications are ignored until the next start.
+// Boots the main processor when a user asks for remote play. Only the first user is served: once a
+// boot request was accepted, further notifications are ignored until the process starts again.
 //
-// The request is made on a thread of its own. Failures go to standard error.
+// The boot request is made on a thread of its own. Failures are logged on standard error.
 #pragma once
 
 #include <cstdint>
@@ -10,6 +10,7 @@ constexpr int32_t YN_PUSH_RCV_ERROR_NOT_STARTED = -2;
 constexpr int32_t YN_PUSH_RCV_ERROR_ALREADY_STARTED = -3;
 constexpr int32_t YN_PUSH_RCV_ERROR_NO_THREAD = -6;
 
-// After the push client's start. Without that it succeeds all the same, and hears nothing.
+// Starts the module. The push client must be started before; otherwise the call succeeds too, but
+// no notification will arrive.
 int32_t ynPushRcvInit();
 int32_t ynPushRcvTerm();
