@@ -1,4 +1,5 @@
-// The transfer engine's place among the services.
+// The module "DREB". It starts the transfer engine, and lets users order downloads from other
+// devices (wake/remote_download).
 #pragma once
 
 #include <cstdint>

@@ -16,8 +16,9 @@
 
 namespace {
 
-// The coprocessor's stop signal is number 31, its SIGUSR2. Here that name has another number, and
-// people stop a program by other signals too: all of them count.
+// The coprocessor stops the process with signal number 31, which is called SIGUSR2 there. On this
+// system SIGUSR2 has another number, and people also use SIGINT and SIGTERM. All of these signals
+// stop the process.
 constexpr int kCoprocessorStopSignal = 31;
 constexpr int kStopSignals[] = {kCoprocessorStopSignal, SIGUSR2, SIGINT, SIGTERM};
 
@@ -28,8 +29,8 @@ sigset_t StopSignals() {
   return signals;
 }
 
-// A service may be started with its standard streams closed. The next file to be opened would take
-// their place, and log lines would go into it.
+// Opens /dev/null in the place of each standard stream that is closed. Otherwise the next file that
+// the process opens would take its place, and log lines would be written into that file.
 void OpenStandardStreams() {
   int descriptor;
   do {
@@ -66,8 +67,8 @@ int main() {
   OpenStandardStreams();
   platform::DeviceFolder();
 
-  // Before any thread starts: threads inherit the mask, so only the wait takes these signals, and
-  // one that comes during the start is not lost.
+  // The stop signals are blocked before any thread starts, because threads inherit the mask. So
+  // only RunUntilStopped takes them, and a signal that comes during the start is not lost.
   const sigset_t stop_signals = StopSignals();
   sigprocmask(SIG_BLOCK, &stop_signals, nullptr);
   signal(SIGPIPE, SIG_IGN);
@@ -84,6 +85,6 @@ int main() {
   PowerControl::PrepareShutdown();
   kroKernelShutdown(KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_NONE);
 
-  // Not `return`: that would destroy static objects under running threads.
+  // `return` would destroy static objects that running threads still use.
   _exit(0);
 }

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Given back by `main` when all services have started.
+// Holds the disk while the services start. `main` gives it back afterwards.
 int32_t HoldDisk() {
   PowerControl::AcquireHDD(kCoreModuleName);
   return 0;

@@ -7,13 +7,14 @@
 
 namespace {
 
-// The channel insists on an argument for its callback, and gets this.
+// The handles of the callbacks. The monitor channel also gets this object as the argument of its
+// callback, because it refuses a null pointer.
 struct {
   int32_t network_handle;
   int32_t updater_handle;
 } glue;
 
-// The peer may ask, but this system has nothing to answer.
+// Answers the commands of the monitor channel. This system has no answer to any of them.
 int32_t kroBymCbFunc(KroBymCmdType, uint32_t, void*) { return 0; }
 
 void Report(KroBymReportType type, const auto& event) {

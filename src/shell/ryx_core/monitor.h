@@ -1,4 +1,5 @@
-// The monitor channel's place among the services: connects it with what it reports on.
+// The module "RyxCoreMonitor". It starts the monitor channel (libbym/), and lets it report the
+// events of network control and the updater.
 #pragma once
 
 #include <cstdint>

@@ -24,8 +24,10 @@ int32_t EndPlatformLibrary() {
   return 0;
 }
 
-// The dispatcher before the control thread, which takes no handlers once it runs. The users after
-// the control object, which has to hear of them.
+// The steps of the start. Two things decide their order: kroYnPushServiceInit must come before
+// kroYnPushCoreStart, because the running push client accepts no handlers, and
+// kroYnManagerHulInitSyncUsers must come after kroYnPushCoreInit, because the push client has to
+// hear of the users.
 constexpr Step kSteps[] = {
     {{"kroYnArchInit", kroYnArchInit}, {"kroYnArchTerm", EndPlatformLibrary}},
     {{"kroYnManagerHulInit", kroYnManagerHulInit}, {"kroYnManagerHulTerm", kroYnManagerHulTerm}},
@@ -38,6 +40,7 @@ constexpr Step kSteps[] = {
 
 size_t steps_done = 0;
 
+// Makes a call, and logs its failure.
 int32_t Run(const char* caller, const Call& call) {
   const int32_t result = call.function();
   if (result < 0)

@@ -1,9 +1,11 @@
-// The module that brings up all that talks to the online service: the platform library's heap, the
-// account manager with its users, and the push client. For the main thread.
+// The module "WekCore". It starts what talks to the online service: the online library's heap, the
+// account manager with its users, and the push client. Only the main thread may call it.
 #pragma once
 
 #include <cstdint>
 
-// A step that fails is logged and undoes those before it; its code is the result.
+// Makes all steps of the start. If one fails, it logs that, undoes the steps before, and returns
+// the step's code.
 int32_t kroWekCoreInit();
+// Undoes the steps that were made.
 int32_t kroWekCoreTerm();

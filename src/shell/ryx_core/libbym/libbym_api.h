@@ -1,5 +1,5 @@
-// The monitor channel: commands come in on standard input, reports go out on standard error, one a
-// line.
+// The monitor channel. It takes commands from standard input, and writes reports to standard error,
+// one on each line.
 #pragma once
 
 #include <cstdint>
@@ -20,11 +20,10 @@ enum KroBymResult : int32_t {
   KRO_BYM_ERROR_NO_ENTRY = -8,
 };
 
-// What a command asks of the client. Called on the channel's input thread; the second argument is
-// always 0.
+// Answers a command. It is called on the channel's input thread. `argument` is always 0.
 using KroBymCallback = int32_t (*)(KroBymCmdType type, uint32_t argument, void* userData);
 
-// The kinds of report, and the data that goes with them.
+// The kinds of reports. The comment behind each kind names the record that it carries.
 enum KroBymReportType : int32_t {
   KRO_BYM_REPORT_NETWORK = 5,  // KroNetCtlRyxCallbackEvent
   KRO_BYM_REPORT_UPDATER = 6,  // KroUpdaterRyxCallbackEvent
@@ -33,11 +32,15 @@ enum KroBymReportType : int32_t {
 // Starts the channel's threads. Neither the callback nor the user data may be null. Only one thread
 // at a time may start or stop the channel.
 int32_t kroBymInit(KroBymCallback callback, void* userData);
-// Stops and joins them, after the line that is being written; reports still queued are dropped.
+// Ends the channel's threads and waits for them. The line that is being written is finished;
+// reports that still wait are dropped.
 int32_t kroBymTerm();
+// Does nothing: kroBymInit has started the channel already.
 int32_t kroBymStart();
+// Does nothing: kroBymTerm stops the channel.
 int32_t kroBymStop();
 
-// Queues a report of 1 to 256 bytes, which are copied. Never waits; KRO_BYM_ERROR_NO_ENTRY when 16
-// reports are still on their way. Safe from any thread.
+// Copies a report of 1 to 256 bytes, and has it written by the channel's thread. The function never
+// waits. If 16 reports are waiting already, it returns KRO_BYM_ERROR_NO_ENTRY. Any thread may call
+// it.
 int32_t kroBymReport(int32_t type, const void* data, int32_t size);

@@ -1,8 +1,9 @@
-// The channel's messages about itself, on standard error between the reports:
+// The error messages of the monitor channel itself. They go to standard error, between the reports:
 //
 //   [ERROR][libbym_api.cc L.27]: invalid parameter
 //
-// Each message has a line break of its own, so an empty line follows.
+// The texts end with a line break, and the macro adds another one, so an empty line follows each
+// message.
 #pragma once
 
 #include "platform/log.h"

@@ -26,14 +26,15 @@ constexpr size_t kCommandSize = 32;
 
 std::jthread input_thread;
 
-// What one read gives: part of a line, or several. Empty when nothing came in time.
+// Reads what is there, which may be a part of a line or several lines. Returns an empty text if
+// nothing has come for half a second.
 std::string_view bymRlRead(std::span<char> buffer) {
   pollfd input = {STDIN_FILENO, POLLIN, 0};
   const int ready = poll(&input, 1, kTimeout.count());
   if (ready == 0) return {};
   const ssize_t length = ready > 0 ? read(STDIN_FILENO, buffer.data(), buffer.size()) : 0;
   if (length > 0) return {buffer.data(), static_cast<size_t>(length)};
-  // Nothing will end the next wait either: an input at its end counts as readable for ever.
+  // At its end, the input counts as readable for ever, so `poll` would return at once each time.
   std::this_thread::sleep_for(kTimeout);
   return {};
 }

@@ -1,11 +1,12 @@
-// The side of the monitor channel that takes commands.
+// Takes the commands of the monitor channel from standard input.
 //
-// What one read of standard input gives is taken in pieces of 32 bytes. Each piece is echoed on
-// standard output and is a command if it begins with the name of one, whatever follows.
+// The text that one read returns is cut into pieces of 32 bytes. Each piece is echoed on standard
+// output. It is a command if it begins with the name of one; the rest of the piece is ignored.
 #pragma once
 
 #include "shell/ryx_core/libbym/libbym_api.h"
 
+// Starts the thread that reads. It calls `callback` for each command.
 int32_t bymInputInit(KroBymCallback callback, void* user_data);
-// Takes up to half a second.
+// Ends the thread, which can take half a second.
 void bymInputTerm();

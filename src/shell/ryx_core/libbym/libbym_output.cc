@@ -28,7 +28,8 @@ struct Report {
   std::array<uint8_t, kMaxReportSize> data;
 };
 
-// The reports on their way, oldest first. A report keeps its place until it is written.
+// The reports that wait to be written, the oldest first. A report is removed only when it is
+// written, so it counts until then.
 class ReportQueue {
  public:
   void Open() {
@@ -36,7 +37,7 @@ class ReportQueue {
     open_ = true;
   }
 
-  // Drops what is left.
+  // Refuses further reports, and drops those that are left.
   void Close() {
     base::Lock lock(mutex_);
     open_ = false;
@@ -61,7 +62,7 @@ class ReportQueue {
     return 0;
   }
 
-  // Waits for a report and copies the oldest. False when it is time to stop.
+  // Waits for a report and copies the oldest one. Returns false when the thread is to stop.
   bool CopyFirst(Report* report, std::stop_token stop) {
     base::Lock lock(mutex_);
     added_.wait(mutex_, stop, [this]() REQUIRES(mutex_) { return count_ > 0; });
@@ -70,7 +71,7 @@ class ReportQueue {
     return true;
   }
 
-  // Answers how many reports were refused since the last call.
+  // Removes the report that was written. Returns how many reports were refused since the last call.
   uint32_t RemoveFirst() {
     base::Lock lock(mutex_);
     first_ = (first_ + 1) % kMaxReports;
@@ -92,7 +93,7 @@ ReportQueue queue;
 std::jthread output_thread;
 
 void Write(const Report& report) {
-  static constexpr int32_t kCodes[] = {4, 5, 1, 2, 3, 6, 7};  // by type
+  static constexpr int32_t kCodes[] = {4, 5, 1, 2, 3, 6, 7};  // the code of each report type
 
   KroRtcDateTime now = {};
   kroRtcGetCurrentClockLocalTime(&now);
@@ -113,7 +114,8 @@ void _outputThread(std::stop_token stop) {
   Report report;
   while (queue.CopyFirst(&report, stop)) {
     Write(report);
-    // Said here and not by the producers, whom a blocked reader must not hold up.
+    // Refused reports are logged by this thread. If their senders did that, they would have to wait
+    // when nobody reads standard error.
     for (uint32_t refused = queue.RemoveFirst(); refused > 0; --refused) {
       BYM_ERROR("emptyTaskList is Empty\n");
     }

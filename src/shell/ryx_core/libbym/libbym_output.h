@@ -1,14 +1,17 @@
-// The side of the monitor channel that reports. Each report is one line on standard error:
+// Writes the reports of the monitor channel. Each report is one line on standard error:
 //
 //   [2015-03-01 09:30:05.120] 6,AwAAAAAAAAAxOTIuMTY4LjEuMjMAAAAA
 //
-// local time, a code for the type (none for an unknown type), and the data in base64.
+// The line has the local time, a code for the type (nothing for an unknown type), and the data in
+// base64.
 #pragma once
 
 #include <cstdint>
 #include <span>
 
+// Starts the thread that writes.
 int32_t bymOutputInit();
-// Waits for the line that is being written; reports still queued are dropped.
+// Ends the thread when it has written its present line. Reports that still wait are dropped.
 void bymOutputTerm();
+// Does the work of kroBymReport (libbym_api.h).
 int32_t bymOutputReport(int32_t type, std::span<const uint8_t> data);

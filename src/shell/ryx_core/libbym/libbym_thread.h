@@ -5,5 +5,6 @@
 #include <stop_token>
 #include <thread>
 
-// Runs `body` in `thread`. A new value for `thread` asks the body to stop, and joins it.
+// Starts a thread that runs `body`. Assigning a new value to `thread` asks the body to stop and
+// waits for it.
 int32_t bymCreateThread(std::jthread& thread, std::function<void(std::stop_token)> body);
