@@ -1,5 +1,6 @@
 // The functions of zHroDoc that copy nodes from one document to another: those that import nodes,
-// and SetWritable, which copies a compact document into a writable one.
+// and SetWritable, which copies a compact document into a writable one. Nothing in this process
+// calls them: it never changes a document that it has loaded.
 #include <utility>
 
 #include "common_lib/xml/core/attr.h"
