@@ -1,7 +1,8 @@
-// The service that copies a game from its disc while it is played. Safe from any thread.
+// The disc copy: the service that copies a game from its disc while the game is played.
 //
-// On this processor (bd_scheduler.h) Open ends with kNotSupported when it has prepared the bitmap,
-// so no title ever owns the copy, and all commands give kRefused.
+// On this processor nothing is ever copied. Open prepares the copy's bitmap, and then the scheduler
+// refuses the disc with kNotSupported (bd_scheduler.h). So no title ever owns the copy, and every
+// command returns kRefused.
 #pragma once
 
 #include <atomic>
@@ -14,11 +15,14 @@
 
 namespace oru {
 
+// All calls may be made from any thread.
 class OruBdCopy : public OruHeapObj {
  public:
-  // For the engine's start and end. Between them the instance is not null.
+  // Makes the one instance. The engine's start calls this.
   static int32_t Initialize();
+  // Deletes the instance. The engine's end calls this.
   static void Terminate();
+  // Returns the instance. It isn't null while the engine is started.
   static OruBdCopy* GetInstance();
 
   // Where a title's package lies on the disc, and its bitmap of the copy.
@@ -35,10 +39,13 @@ class OruBdCopy : public OruHeapObj {
 
   ~OruBdCopy() { Close(); }
 
+  // Prepares the copy of a title's disc, and makes the title the copy's owner.
   int32_t Open(std::string_view title_id);
+  // Ends the copy of the title that owns it.
   int32_t Close();
-  // 0 if another title owns the copy.
+  // Ends the copy if this title owns it. Returns 0 if another title does.
   int32_t Abort(std::string_view title_id);
+  // Ends the copy, whichever title owns it.
   int32_t Abort();
 
   int32_t StartRipping() { return Forward(&Controller::StartRipping); }

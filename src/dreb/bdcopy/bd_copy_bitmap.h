@@ -1,9 +1,10 @@
-// Which blocks of a package have been copied from its disc. The file has the header and the bits of
-// dreb/fennox/bitmap.h, with no digest and no backup, and in its header, as 32 bits each:
+// Which blocks of a package were copied from its disc. The disc copy sets the bits in the file.
+// This process only makes the file and reads it.
+//
+// The file has the header and the bits of dreb/fennox/bitmap.h, but no digest and no backup. Its
+// header has three more numbers of 32 bits:
 //
 //   0xB0  1      0xB8  where in the file the bits of the copy range begin      0xBC  its size
-//
-// Whoever copies sets the bits; this process only makes the file and reads it.
 #pragma once
 
 #include <cstdint>
@@ -21,33 +22,40 @@ struct KroDrebFennoxLqdBitmapInfo {
 
 namespace oru {
 
-// Safe from any thread. Results: fennox_error.h, those of bitmap_block.h and of files.
+// All calls may be made from any thread. Results are those of fennox_error.h, of bitmap_block.h and
+// of files.
 class OruFennoxBdCopyBitmap {
  public:
-  // Any block size but 0. The range lies in the package and begins at a multiple of 8 blocks.
+  // The block size may be any but 0. The range that is copied lies in the package, and begins at a
+  // multiple of 8 blocks.
   struct CreateParam : OruFennoxBitmap::CreateParam {
     uint64_t copy_range_offset = 0;
     uint64_t copy_range_size = 0;
   };
 
-  // A file without any block, in place of what is there.
+  // Writes a file without any block. An older file is replaced.
   static int32_t Create(const CreateParam& param);
 
-  // Closed after a failure. Only length and geometry are checked.
+  // Reads the file. Only its length and its sizes are checked. After a failure no file is open.
   int32_t Open(const char* path);
   int32_t Close();
+  // Writes the bits into the file.
   int32_t Commit();
 
+  // Marks the blocks that another bitmap has.
   int32_t MergeBitmapBlock(const OruFennoxBitmapBlock& other);
+  // Whether all blocks of a range were copied. `*detail` becomes the result of CheckBits
+  // (dreb/fennox/bitmap_block.h); `detail` may be null.
   bool IsBlockEnabled(uint64_t offset, uint64_t size, int32_t* detail = nullptr) const;
   bool AreAllBitsOnes() const;
-  // All 0 while it is closed.
+  // Describes the file. All is 0 while no file is open.
   int32_t GetLqdBitmapInfo(KroDrebFennoxLqdBitmapInfo& info) const;
-  // To merge into another bitmap, while no other thread changes this one.
+  // The bits themselves, to merge them into another bitmap. No thread may change this one
+  // meanwhile.
   const OruFennoxBitmapBlock& block() const NO_THREAD_SAFETY_ANALYSIS { return block_; }
 
  private:
-  // One for all: two objects may have the same file.
+  // All objects share one mutex, because two of them may have the same file.
   static inline constinit base::Mutex mutex;
 
   orustring path_ GUARDED_BY(mutex);

@@ -1,8 +1,7 @@
-// Decides which title may drive the copy from the disc, and passes its commands to the controller.
-// Safe from any thread.
+// Decides which title may drive the disc copy, and passes that title's commands to a controller.
 //
-// This processor can't copy: discs are refused with kNotSupported, and its controller refuses every
-// command, so an owner would stay one for good.
+// This processor can't copy. InsertedDisc refuses every disc, and the controller refuses every
+// command, even the one to stop. So a title that became the owner would remain it for good.
 #pragma once
 
 #include <cstdint>
@@ -28,8 +27,10 @@ struct OruBdCopyConfiguration {
   orustring disc_package_path;
 };
 
+// All calls may be made from any thread.
 class OruBdScheduler {
  public:
+  // What the owner is given, to prove that it is the owner.
   using Token = const void*;
 
   class IBdCopyController {
@@ -47,6 +48,7 @@ class OruBdScheduler {
     virtual int32_t GetState(uint32_t& state) const = 0;
   };
 
+  // A controller that answers each command with the same code.
   template <int32_t kAnswer>
   class FixedController : public IBdCopyController {
    public:
@@ -64,19 +66,22 @@ class OruBdScheduler {
   using BdCopyController = FixedController<kNotSupported>;
   using NullController = FixedController<kRefused>;
 
-  // Logs the mode that the settings name. It selects nothing.
+  // Logs the mode that the settings name. The mode has no effect.
   OruBdScheduler();
 
   int32_t InsertedDisc(const OruBdCopyConfiguration&) { return kNotSupported; }
   int32_t EjectedDisc() { return kNotSupported; }
 
-  // kRefused while there is an owner. All that follow give kRefused for any token but the owner's.
+  // Makes a title the owner. Returns kRefused if there is one.
   int32_t AcquireOwnership(std::string_view title_id, Token& token);
-  // Only if the controller can be stopped.
+  // Stops the controller and ends the ownership. Returns kRefused unless `token` is the owner's. If
+  // the controller can't be stopped, the owner remains.
   int32_t ReleaseOwnership(Token token);
+  // Gives the owner's title. Returns kRefused unless `token` is the owner's.
   int32_t GetTitleId(Token token, orustring& title_id) const;
 
-  // One command at a time: `Forward(token, &IBdCopyController::Request, requests)`.
+  // Passes a command on: `Forward(token, &IBdCopyController::Request, requests)`. Commands come one
+  // at a time. Returns kRefused unless `token` is the owner's.
   int32_t Forward(Token token, auto command, auto&&... arguments) {
     base::Lock hold(mutex_);
     return IsOwner(token) ? (controller_.*command)(arguments...) : kRefused;

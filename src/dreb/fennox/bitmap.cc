@@ -45,7 +45,7 @@ int32_t ReadImage(const orustring& path, OruBuffer& image) {
   return std::equal(digest, std::end(digest), image.end() - kDigestSize) ? 0 : kBitmapDamaged;
 }
 
-// Over the old bytes, which needs no new room on a full disk.
+// Writes over the old bytes, because a full disk has no room for new ones.
 int32_t WriteImage(const orustring& path, const OruBuffer& image) {
   OruFileEx file;
   uint64_t before = 0;
@@ -61,7 +61,7 @@ int32_t WriteImage(const orustring& path, const OruBuffer& image) {
   return std::min(result, 0);
 }
 
-// A damaged file is mended from its backup.
+// Reads the file. If it is damaged, reads its backup and writes that to the file.
 int32_t ReadOrMend(const orustring& path, OruBuffer& image) {
   const int32_t result = ReadImage(path, image);
   // A lack of memory says nothing against the file.
@@ -168,7 +168,7 @@ int32_t OruFennoxBitmap::commit(IOruOutputStream& package) {
   const int32_t forced = std::min(package.Sync(), 0);
   base::Lock files(files_mutex);
   if (forced < 0) {
-    // Without the file no block counts until the bitmap is opened again.
+    // If the file can't be read either, no block counts until the bitmap is opened again.
     if (Load(copy) < 0) Forget();
     return forced;
   }

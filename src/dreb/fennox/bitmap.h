@@ -1,16 +1,19 @@
-// Which blocks of a package are on the disk, kept in a file beside it. Little-endian:
+// Which blocks of a package are on the disk. That stands in a file beside the package. Its numbers
+// are little-endian:
 //
 //   0x00  "fdbm", title id (10), version (6), 0x0990    0x60   the package's digest
 //   0x18  block size (32 bits); at 0x1E a flag          0xA0   1; at 0xA8 the bits' offset and size
-//   0x20  package size (64 bits)                        0x100  the bits, then the SHA-256 of all
-//   before
+//   0x20  package size (64 bits)                        0x100  the bits
 //
-// Each version goes to PATH.backup first, so one of the two is whole whenever the power is cut.
+// The file ends with the SHA-256 of all bytes before it.
+//
+// Each new version is written to PATH.backup first and then to PATH. So one of the two files is
+// whole, whenever the power is cut.
 //
 // The file names only blocks that are safe: the package was forced to the disk after they had been
-// written. In memory there are also those that came since. If the package can't be forced, nobody
-// knows which of these have reached the disk, so they count as missing again and are to be fetched
-// anew. All who share a bitmap see that.
+// written. The object in memory also knows the blocks that came since. If the package can't be
+// forced to the disk, nobody knows which of these have reached it. Then they count as missing again
+// and are fetched anew.
 #pragma once
 
 #include <cstdint>
@@ -24,9 +27,10 @@
 
 namespace oru {
 
-// Safe from any thread, but commits come from one at a time. No question waits for the disk.
-// Results: fennox_error.h, those of bitmap_block.h and of files; the sizes and counts give kBadData
-// while nothing is open.
+// All calls may be made from any thread, but only one thread at a time calls `commit`. Only
+// `Create`, `open`, `close` and `commit` wait for the disk. Results are those of fennox_error.h, of
+// bitmap_block.h and of files. The calls that ask for a size or a count return kBadData while no
+// bitmap is open.
 class OruFennoxBitmap {
  public:
   static constexpr uint32_t kHeaderSize = 256;
@@ -41,43 +45,54 @@ class OruFennoxBitmap {
     uint8_t digest[32] = {};
   };
 
-  // A file without any block, in place of what is there. Nothing is opened.
+  // Writes a bitmap without any block. An older file is replaced. The new one isn't opened.
   static int32_t Create(const CreateParam& param);
-  // The same bytes up to the digest, for the disc copy's bitmap. kBadArgument for sizes that no
-  // bitmap can have.
+  // Makes the header and the bits of a bitmap without any block. The disc copy's bitmap begins with
+  // the same bytes (dreb/bdcopy/bd_copy_bitmap.h). Returns kBadArgument for sizes that no bitmap
+  // can have.
   static int32_t MakeEmptyImage(const CreateParam& param, OruBuffer& image);
-  // Attaches `bits` to an image that begins with the header; kBitmapTooShort if it lacks some.
+  // Attaches `bits` to the bits in an image, which begins with the header. Returns kBitmapTooShort
+  // if the image has fewer bits than the header says.
   static int32_t AttachToImage(std::span<uint8_t> image, OruFennoxBitmapBlock& bits);
 
-  // A damaged file is mended from its backup.
+  // Reads the bitmap's file. A damaged file is mended from its backup.
   int32_t open(const char* path);
-  // What is not committed is lost.
+  // Forgets the blocks. Those that were not committed are lost.
   int32_t close();
-  // Forces `package` to the disk, and then names the new blocks in the bitmap's file. Without new
-  // blocks it does nothing. If the package can't be forced, the new blocks count as missing.
+  // Forces `package` to the disk, and then adds the new blocks to the bitmap's file. If there are
+  // no new blocks, the call does nothing. If the package can't be forced to the disk, the new
+  // blocks count as missing.
   int32_t commit(IOruOutputStream& package);
 
+  // Marks the blocks of a range as written.
   int32_t enableBlock(uint64_t offset, uint64_t length);
+  // Marks the blocks that another bitmap has.
   int32_t MergeBitmapBlock(const OruFennoxBitmapBlock& block);
-  // `*detail`, if given, becomes the result of CheckBits.
+  // Whether all blocks of a range are there. `*detail` becomes the result of CheckBits
+  // (bitmap_block.h); `detail` may be null.
   bool IsBlockEnabled(uint64_t offset, uint64_t length, int32_t* detail = nullptr) const;
+  // Whether there are blocks that the bitmap's file doesn't name yet.
   bool IsModified() const;
 
   int32_t GetBlockSize(uint32_t& size) const;
   int32_t GetPackageSize(uint64_t& size) const;
+  // Counts the blocks that are there.
   int32_t GetBits(uint64_t& count) const;
+  // Counts the blocks that are both here and in `block`.
   int32_t GetIntersectedBits(const OruFennoxBitmapBlock& block, uint64_t& count) const;
-  // To merge into another bitmap, while no other thread changes this one.
+  // The bits themselves, to merge them into another bitmap. No thread may change this one
+  // meanwhile.
   const OruFennoxBitmapBlock& block() const NO_THREAD_SAFETY_ANALYSIS { return bits_; }
 
  private:
-  // Held while any bitmap's files are read or written: two objects may have the same. Before
-  // `mutex_`.
+  // Held while the files of any bitmap are read or written, because two objects may have the same
+  // file. It is taken before `mutex_`.
   static inline constinit base::Mutex files_mutex;
 
+  // Calls `question` with the bits, or returns kBadData while no bitmap is open.
   int32_t Ask(auto question) const;
-  // Replaces the blocks in memory by those that the file names, or its backup. `image` may bring
-  // memory for them.
+  // Replaces the blocks in memory by those that the file names, or its backup. The memory of
+  // `image` is used for them.
   int32_t Load(OruBuffer& image) REQUIRES(files_mutex);
   int32_t Forget();
 
@@ -87,11 +102,11 @@ class OruFennoxBitmap {
   OruFennoxBitmapBlock bits_ GUARDED_BY(mutex_);
 };
 
-// Marks the blocks that a transfer has written to `package`, and commits every 32 MiB and at its
-// own end. One thread at a time.
+// Marks the blocks that a transfer has written to a package. Commits them every 32 MiB, and once
+// more when the object is destroyed. An object belongs to one thread at a time.
 class OruFennoxBitmapEnabler {
  public:
-  // Both outlive it.
+  // The bitmap and the package outlive the object.
   OruFennoxBitmapEnabler(OruFennoxBitmap& bitmap, IOruOutputStream& package)
       : bitmap_(bitmap), package_(package) {}
   ~OruFennoxBitmapEnabler() { Flush(); }
@@ -102,6 +117,7 @@ class OruFennoxBitmapEnabler {
   bool IsEnabledBlock(uint64_t offset, uint64_t length) const {
     return bitmap_.IsBlockEnabled(offset, length);
   }
+  // Commits the blocks that were marked since the last commit.
   int32_t Flush();
 
  private:

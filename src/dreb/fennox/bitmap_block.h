@@ -1,5 +1,8 @@
-// One bit for each block of a package, the highest bit of a byte first, in memory that is somebody
-// else's. It has no lock. Ranges are in bytes: whole blocks inside the package, else kBadArgument.
+// One bit for each block of a package, the highest bit of a byte first. The object has neither a
+// lock nor memory of its own: the bits belong to whoever has attached them.
+//
+// Ranges are given in bytes. A range that doesn't consist of whole blocks, or reaches beyond the
+// package, gives kBadArgument.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +12,11 @@ namespace oru {
 
 class OruFennoxBitmapBlock {
  public:
-  // Both give kBadArgument unless the package consists of whole blocks, one at least.
+  // Gives the number of bytes that the bits take. Returns kBadArgument unless the package consists
+  // of whole blocks, one at least.
   static int32_t CalcBitmapSize(uint64_t package_size, uint64_t block_size, uint64_t& bytes);
+  // Uses the memory at `bits`, as many bytes as CalcBitmapSize gives. Returns kBadArgument unless
+  // the package consists of whole blocks, one at least.
   int32_t Attach(uint8_t* bits, uint64_t block_size, uint64_t package_size);
   int32_t Detach() {
     *this = {};
@@ -18,18 +24,19 @@ class OruFennoxBitmapBlock {
   }
 
   int32_t SetBits(uint64_t offset, uint64_t length);
-  // Sets those that `other` has, whose package is no larger.
+  // Sets the bits that `other` has. Its package may be smaller, but not larger.
   int32_t MergeBits(const OruFennoxBitmapBlock& other);
-  // kBlockMissing unless all are set.
+  // Returns 0 if all bits of the range are set, and otherwise kBlockMissing.
   int32_t CheckBits(uint64_t offset, uint64_t length) const;
   bool AreAllBitsOnes() const { return CheckBits(0, package_size_) >= 0; }
-  // How many are set; how many here and in `mask`.
+  // Counts the bits that are set.
   int32_t GetBits(uint64_t& count) const;
+  // Counts the bits that are set both here and in `mask`.
   int32_t GetIntersectedBits(const OruFennoxBitmapBlock& mask, uint64_t& count) const;
 
   uint64_t block_size() const { return block_size_; }
   uint64_t package_size() const { return package_size_; }
-  // A bit has been set since Attach, or since somebody has said otherwise.
+  // Whether a bit was set since Attach, or since the last set_modified(false).
   bool modified() const { return modified_; }
   void set_modified(bool modified) { modified_ = modified; }
 

@@ -1,14 +1,17 @@
-// A package that is played while it is installed consists of chunks, each of some ranges of bytes
-// (micro-chunks), each of whole blocks.
+// The parts of a package that is played while it is installed.
+//
+// The package consists of chunks. A chunk is what a game asks for, a level say. It consists of
+// ranges of bytes, the micro-chunks, and each of these of whole blocks.
 #pragma once
 
 #include <cstdint>
 
 #include "dreb/base/heap.h"
 
+// An entry of a to-do list: a chunk that the game wants, and how near it is to come.
 struct KroFennoxToDo {
   uint16_t chunk_id;
-  int8_t locus;  // that is wanted; never 1
+  int8_t locus;  // an OruFennoxLocus
   uint8_t reserved = 0;
 
   bool operator==(const KroFennoxToDo& other) const {
@@ -29,7 +32,7 @@ enum OruFennoxLocus : int8_t {
   ORU_FENNOX_LOCUS_LOCAL_FAST = 3,  // all on the disk
 };
 
-// One that is not valid has nothing but its id.
+// What a package's table says about a chunk. If `valid` is false, only the id counts.
 struct OruFennoxChunk {
   uint16_t id = 0;
   uint64_t language_mask = 0;  // language n is bit 63 - n
@@ -40,17 +43,20 @@ struct OruFennoxChunk {
   bool valid = false;
 };
 
+// A micro-chunk: a range of bytes in the package. Offset and length have at most 48 bits, so their
+// sum can't overflow.
 struct OruFennoxMchunk {
   uint16_t id;
   uint8_t image_number;
-  uint64_t offset;  // both have 48 bits, so their sum can't wrap
+  uint64_t offset;
   uint64_t length;
 };
 
 using OruFennoxIdList = oruvector<uint16_t>;
 using OruFennoxToDoList = oruvector<KroFennoxToDo>;
-// Both by chunk id.
+// The chunk with id n is element n.
 using OruFennoxChunkList = oruvector<OruFennoxChunk>;
+// The locus of the chunk with id n is element n.
 using OruFennoxLocusList = oruvector<int8_t>;
 using OruFennoxMChunkList = oruvector<OruFennoxMchunk>;
 

@@ -5,13 +5,13 @@
 //   0x10  32 bits: the table's size; 16 bits each: the default scenario, attributes (bit 0: nested)
 //   0xC0  for each Region its offset and size, 32 bits each
 //
-//   chunk         flags (bit 7 valid, 8-11 layer, 12-15 image), required locus; at 0x0E the length
-//   of
-//                 its list of micro-chunk ids, language mask, offsets of that list and of its label
-//   micro-chunk   64 bits with the offset in the low 48 and the image in the top 4; the length
-//   likewise scenario      type; at 0x14 how many chunks come first, the length of its list of
-//   chunk ids,
-//                 offsets of that list and of its label
+//   chunk         flags (bit 7 valid, 8-11 layer, 12-15 image), required locus; at 0x0E how many
+//                 micro-chunks it has, its language mask, the offsets of its list of micro-chunk
+//                 ids and of its label
+//   micro-chunk   64 bits with the offset in the low 48 and the image in the top 4;
+//                 64 bits with the length in the low 48
+//   scenario      type; at 0x14 how many chunks the game starts with, how many there are in all,
+//                 the offsets of its list of chunk ids and of its label
 #include "dreb/fennox/chunk_resolver.h"
 
 #include <algorithm>
@@ -79,7 +79,7 @@ class OruFennoxChunkResolver::Table {
     return From(regions_[region].offset + offset);
   }
 
-  // Takes the offsets of a list and of a label from `record`.
+  // Takes the offsets of a list and of a label from `record`, and reads the list.
   bool ReadList(base::ByteReader& record, Region lists, Region labels, uint16_t count,
                 OruFennoxIdList& ids) const {
     const uint32_t offset = record.Little<uint32_t>();

@@ -1,6 +1,8 @@
-// A package's table of chunks and scenarios; its format stands in chunk_resolver.cc. Once loaded it
-// is only read, by any threads. Results: fennox_error.h; an id that the table doesn't know gives
-// kFennoxNotFound.
+// A package's table of chunks and scenarios. A scenario is an order in which the chunks are needed.
+// chunk_resolver.cc describes the table's format.
+//
+// Once the table is loaded, any number of threads may ask at the same time. Results are those of
+// fennox_error.h. An id that the table doesn't have gives kFennoxNotFound.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +17,11 @@ namespace oru {
 
 class OruFennoxChunkResolver {
  public:
-  // Both replace what was loaded; after a failure nothing is. kNotSupported for what is no table.
+  // Loads the table from a package, in place of an older one. Returns kNotSupported if there is no
+  // table at `offset`. After a failure nothing is loaded.
   int32_t Load(OruReader& package, uint64_t offset, uint64_t size);
+  // Loads the table from memory, in place of an older one. Returns kNotSupported if `table` is
+  // none. After a failure nothing is loaded.
   int32_t initialize(std::span<const uint8_t> table);
 
   uint32_t getChunkCount() const { return chunks_.size(); }
@@ -27,28 +32,35 @@ class OruFennoxChunkResolver {
 
   int32_t getDefaultScenarioId(uint16_t& id) const;
   int32_t getScenarioIdByType(uint8_t type, uint16_t& id) const;
-  // Its chunks in order, each with its required locus: all, or those that the game starts with.
+  // Lists all chunks of a scenario in its order, each with its required locus.
   int32_t getScenario(OruFennoxToDoList& list, uint16_t id) const;
+  // Lists the chunks of a scenario without which the game can't start.
   int32_t getScenarioForIniChunks(OruFennoxToDoList& list, uint16_t id) const;
-  // Labels are not kept.
+  // Never finds a chunk, because the labels aren't loaded.
   int32_t findChunkIdByLabel(std::string_view, uint16_t&) const { return kFennoxNotFound; }
+  // Never finds a scenario, because the labels aren't loaded.
   int32_t findScenarioIdByLabel(std::string_view, uint16_t&) const { return kFennoxNotFound; }
 
   int32_t getChunkInfo(uint16_t id, OruFennoxChunk& chunk) const;
-  // A chunk that is not valid has no list. The lists of micro-chunks are appended to.
+  // Gives the ids of a chunk's micro-chunks. Returns kFennoxNotFound if the chunk isn't valid.
   int32_t getMchunkIdList(uint16_t chunk_id, OruFennoxIdList& ids) const;
+  // Appends a chunk's micro-chunks to `list`. Returns kFennoxNotFound if the chunk isn't valid.
   int32_t getMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const;
   int32_t getMchunk(uint16_t id, OruFennoxMchunk& mchunk) const;
 
-  // The same in the image that a nested package holds; kNotSupported for any other.
+  // Whether the package holds an image of another package, which has micro-chunks too.
   bool IsNested() const { return !inner_mchunks_.empty(); }
+  // Appends a chunk's micro-chunks in the inner image. Returns kNotSupported if there is none.
   int32_t getInnerMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const;
+  // Gives a micro-chunk of the inner image. Returns kNotSupported if there is none.
   int32_t getInnerMchunk(uint16_t id, OruFennoxMchunk& mchunk) const;
+  // Gives the size of an inner image. Returns kNotSupported if there is none.
   int32_t getInnerLqdImageSize(uint32_t image_number, uint64_t& size) const;
 
   // Whether all micro-chunks lie in a package of that size.
   bool validityCheck(uint64_t size) const;
-  // Of a disc's layer 0 or 1; both are 0 for one without chunks.
+  // Gives the range that the chunks of a disc's layer take, which is layer 0 or 1. Both numbers are
+  // 0 if the layer has no chunks.
   int32_t GetRangeOfLayer(uint8_t layer, uint64_t& offset, uint64_t& size) const;
 
  private:
@@ -67,7 +79,7 @@ class OruFennoxChunkResolver {
                       OruFennoxMChunkList& list) const;
 
   OruFennoxChunkList chunks_;
-  oruvector<OruFennoxIdList> mchunk_ids_;  // by chunk id
+  oruvector<OruFennoxIdList> mchunk_ids_;  // element n belongs to the chunk with id n
   OruFennoxMChunkList mchunks_;
   OruFennoxMChunkList inner_mchunks_;
   oruvector<Scenario> scenarios_;

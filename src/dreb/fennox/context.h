@@ -1,5 +1,5 @@
-// How the transfer loop reaches an activity's source, destination and bitmap. Results are 0 or
-// negative.
+// How the transfer loop (fennox_ut.h) reaches an activity's source, destination and bitmap. Results
+// are 0 or negative.
 #pragma once
 
 #include <cstdint>
@@ -19,43 +19,45 @@ class IOruFennoxContext {
 
   virtual OruReader& GetReader() const = 0;
   virtual IOruOutputStream& GetWriter() const = 0;
-  // In bytes, of what the engine wants.
+  // Gives the bytes of the chunks that the engine wants, and how many of them are there.
   virtual int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                                   uint64_t& total) const = 0;
-  // When a chunk's blocks are all written and flushed.
+  // Called when all blocks of a chunk are written and flushed.
   virtual int32_t SetDone(uint16_t chunk_id, int8_t locus, const OruFennoxMChunkList& mchunks,
                           const OruFennoxMChunkList& inner_mchunks) = 0;
   virtual int32_t GetMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const = 0;
   virtual int32_t GetInnerMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const = 0;
-  // Nothing beyond it is read or written.
+  // Nothing beyond this size is read or written.
   virtual uint64_t GetPackageSize() const = 0;
   virtual bool IsBlockInstalled(uint64_t offset, uint64_t length) const = 0;
   virtual int32_t EnableBlock(uint64_t offset, uint64_t length) = 0;
-  // Makes the enabled blocks outlast a power cut.
+  // Makes sure that the enabled blocks outlast a power cut.
   virtual int32_t Flush() = 0;
-  // Before each micro-chunk and block. It may wait; a failure stops the transfer.
+  // Called before each micro-chunk and each block. It may wait. A failure stops the transfer.
   virtual int32_t TrySuspend() = 0;
+  // Called before each block is read. Passes the speed that the game wants on to the reader.
   virtual int32_t ApplySpeed() = 0;
   virtual int32_t GetSpeed() = 0;
 };
 
-// What the activities' contexts have in common: one package with its table and its bitmap, at full
-// speed. All four outlive it, and its end commits the bitmap.
+// What the activities' contexts have in common: one package with its table and its bitmap, which is
+// transferred at full speed. The destructor commits the bitmap.
 class OruFennoxPackageContext : public IOruFennoxContext {
  public:
+  // The arguments outlive the context.
   OruFennoxPackageContext(OruReader& reader, IOruOutputStream& writer,
                           const OruFennoxChunkResolver& resolver, OruFennoxBitmap& bitmap)
       : reader_(reader), writer_(writer), resolver_(resolver), bitmap_(bitmap) {}
 
   OruReader& GetReader() const override { return reader_; }
   IOruOutputStream& GetWriter() const override { return writer_; }
-  // Of the relevant entries of the to-do list.
+  // Counts the relevant entries of the engine's to-do list (fennox.h).
   int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                           uint64_t& total) const override;
   int32_t GetMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const override {
     return resolver_.getMchunkList(chunk_id, list);
   }
-  // None unless the package is nested.
+  // Gives an empty list unless the package is nested.
   int32_t GetInnerMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const override {
     return resolver_.IsNested() ? resolver_.getInnerMchunkList(chunk_id, list) : 0;
   }
@@ -81,7 +83,8 @@ class OruFennoxPackageContext : public IOruFennoxContext {
   OruFennoxBitmapEnabler enabler_{bitmap_, writer_};
 };
 
-// This processor has one pace for a transfer beside a game: a second before each step.
+// Slows a transfer down so that it doesn't disturb the game. This processor has only one pace: it
+// waits a second before each step, whatever speed the game asks for.
 class OruFennoxInstallSpeedHandler {
  public:
   OruFennoxInstallSpeedHandler() = default;

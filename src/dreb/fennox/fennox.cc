@@ -14,7 +14,7 @@ namespace {
 
 class IdSet {
  public:
-  // False if it was there already.
+  // Returns false if the id was there already.
   bool Add(uint16_t id) {
     const bool is_new = !ids_[id];
     ids_[id] = true;
@@ -36,7 +36,7 @@ bool MayHoldSnapshot(const orustring& path) {
 
 }  // namespace
 
-// False, and nothing is exchanged, if they are equal.
+// Exchanges a member with `value`. If they are equal, does nothing and returns false.
 template <typename T>
 bool OruFennox::Exchange(T OruFennox::*member, T& value) {
   base::Lock hold(mutex_);
@@ -46,7 +46,7 @@ bool OruFennox::Exchange(T OruFennox::*member, T& value) {
 }
 
 void OruFennox::Tell(auto notice) {
-  // Looked up anew each time: a listener may change the set.
+  // The next listener is looked up each time, because a listener may change the set.
   IOruFennoxListener* told = nullptr;
   for (auto next = listeners_.begin(); next != listeners_.end();
        next = listeners_.upper_bound(told)) {

@@ -1,13 +1,15 @@
-// The state of one title that is played while it is installed: its chunks, how near each is, and
-// which the game wants next. It transfers nothing; activities listen to it. Results:
+// The state of one title that is played while it is installed: its chunks, how near each is (its
+// locus), and which the game wants next (the to-do list). The engine transfers nothing. An activity
+// listens to it, fetches the chunks and reports them here.
+//
+// A chunk is relevant if it is valid and belongs to one of the languages in the mask. A chunk whose
+// locus was never set has locus 0. The lists that a game gives name each chunk once at most;
+// otherwise the call returns kFennoxBadCount or kFennoxBadChunkId. Results are those of
 // fennox_error.h.
 //
-// A chunk is relevant if it is valid and for one of the mask's languages. One without a stored
-// locus has locus 0.
-//
-// Safe from any thread. Changes come one at a time, each with its notices, so listeners hear of
-// them in order, and none is called once it is removed. Questions don't wait for notices, and a
-// listener may make any call.
+// All calls may be made from any thread, and by a listener too. Changes come one at a time: the
+// next begins when all listeners have heard of the last. Calls that only ask don't wait for that. A
+// listener isn't called any more once removeListener has returned.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +30,8 @@ class IOruFennoxListener {
   virtual void onInstallSpeedChanged(int32_t speed) = 0;
 };
 
-// It may ask the engine questions, but changes nothing.
+// Answers how much of some chunks is there, and how long the rest takes. It may ask the engine, but
+// must not change it.
 class IOruFennoxEtaCalculator {
  public:
   virtual ~IOruFennoxEtaCalculator() = default;
@@ -45,59 +48,77 @@ class OruFennox : public OruHeapObj {
 
   virtual ~OruFennox() = default;
 
-  // What a game asks. Lists name each chunk once at most: else kFennoxBadCount or
-  // kFennoxBadChunkId.
   virtual int32_t open() { return 0; }
-  // Forgets the to-do list and the loci.
+  // Forgets the to-do list and the loci. Calls no listener.
   virtual int32_t close();
+  // Tells the game how near its chunks are.
   virtual int32_t getLocus(const OruFennoxIdList& ids, OruFennoxLocusList& loci) const;
+  // Takes the game's new wishes, in the order in which it needs the chunks.
   virtual int32_t setTodoList(const OruFennoxToDoList& list);
-  // Appends at most `most` of the entries that are still to do.
+  // Appends the entries that are still to do, but no more than `most`.
   virtual int32_t getTodoList(OruFennoxToDoList& list, uint32_t most) const;
-  // Puts those that lack `locus`, which is 2 or 3, at the front of the to-do list.
+  // Puts the chunks that are farther than `locus` at the front of the to-do list. `locus` is 2 or
+  // 3.
   virtual int32_t prefetch(const OruFennoxIdList& ids, int8_t locus);
-  // Without a calculator: INT64_MAX; 0 and 0.
+  // Asks the calculator when these chunks will be there. Without one the answer is INT64_MAX.
   virtual int32_t getEta(const OruFennoxIdList& ids, int64_t& seconds) const;
+  // Asks the calculator for the bytes of these chunks, and how many of them are there. Without one
+  // both numbers are 0.
   virtual int32_t GetTransferStatus(const OruFennoxIdList& ids, uint64_t& installed,
                                     uint64_t& total) const;
+  // Sets the languages whose chunks are relevant. The mask must not be 0.
   virtual int32_t setLanguageMask(uint64_t mask);
   virtual int32_t getLanguageMask(uint64_t& mask) const;
+  // Takes the speed that the game wants, an InstallSpeed.
   virtual int32_t setInstallSpeed(int32_t speed);
   virtual int32_t getInstallSpeed(int32_t& speed) const;
   virtual int32_t setupChunkInfo(const char*, const char*) { return 0; }
-  // Writes the status document; kRefused for a path outside "/user/data/kro_coredumps/".
+  // Writes the status document (status_xml.h). Returns kRefused for a path outside
+  // "/user/data/kro_coredumps/".
   virtual int32_t snapshot(const char* path) const;
   virtual int32_t snapshotByFilename(const char*) const { return kRefused; }
   virtual bool isEmulated() const { return false; }
   virtual int32_t RequestNextChunks(uint32_t, uint32_t&) { return 0; }
   void requestNextChunk();
 
-  // What its activity does. The first three tell nobody.
+  // Sets the package's chunks. Calls no listener.
   int32_t setChunkList(const OruFennoxChunkList& chunks);
+  // Makes room for the loci of `count` chunks. New ones are 0. Calls no listener.
   int32_t assignChunkStatus(size_t count);
+  // Sets the loci of all chunks. Calls no listener.
   int32_t assignChunkStatus(const OruFennoxLocusList& status);
+  // Sets the locus of one chunk. If it has changed, tells the listeners.
   int32_t setLocusValue(uint16_t id, int8_t locus);
-  // Both without a check. The second leaves the old list in `list`, if that was another.
+  // Replaces the to-do list without checking the new one. If it differs, tells the listeners.
   virtual int32_t updateToDoList(const OruFennoxToDoList& list);
+  // Replaces the to-do list without checking the new one. If it differs, leaves the old one in
+  // `list` and tells the listeners.
   int32_t swapToDoList(OruFennoxToDoList& list);
-  // Neither is owned. A calculator is not called once it is replaced; it may be null.
+  // The listener lives until removeListener.
   void addListener(IOruFennoxListener* listener);
   void removeListener(IOruFennoxListener* listener);
+  // Replaces the calculator, which may be null. The old one isn't called any more when this
+  // returns.
   void setEtaCalculator(IOruFennoxEtaCalculator* calculator);
 
-  // The first entry that is still to do. It stays in the list.
+  // Gives the first entry that is still to do, and leaves it in the list. Returns false if there is
+  // none.
   bool PeekToDo(KroFennoxToDo& entry) const;
-  // The relevant entries, done or not.
+  // Gives the relevant entries, done or not.
   int32_t GetToDoList(OruFennoxToDoList& list) const;
-  bool shouldProcess(const KroFennoxToDo& entry) const;  // it is relevant
-  bool isSkipped(const KroFennoxToDo& entry) const;      // it is not relevant, or done
+  // Whether the entry is relevant.
+  bool shouldProcess(const KroFennoxToDo& entry) const;
+  // Whether nothing is to do for the entry: it isn't relevant, or the chunk is near enough.
+  bool isSkipped(const KroFennoxToDo& entry) const;
   virtual OruFennoxChunk getChunkInfo(uint16_t id) const;
   uint32_t getChunkCount() const;
   int8_t getLocusValue(uint16_t id) const;
   uint64_t getLanguageMask() const;
-  // Copies.
+  // Returns a copy of the package's chunks.
   OruFennoxChunkList getRealChunkList() const;
+  // Returns a copy of the loci of all chunks.
   OruFennoxLocusList getRealChunkStatus() const;
+  // Returns a copy of the whole to-do list.
   OruFennoxToDoList getRealToDoList() const;
 
  private:
@@ -107,8 +128,9 @@ class OruFennox : public OruHeapObj {
   bool Exchange(T OruFennox::*member, T& value) REQUIRES(change_mutex_);
   void Tell(auto notice) REQUIRES(change_mutex_);
 
-  // In the order in which they are taken.
+  // Held during a whole change, with its notices. It is taken before the other two.
   base::RecursiveMutex change_mutex_;
+  // Held while the calculator is called. It is taken before `mutex_`.
   mutable base::RecursiveMutex calculator_mutex_;
   mutable base::RecursiveMutex mutex_;
 

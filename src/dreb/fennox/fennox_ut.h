@@ -1,5 +1,5 @@
-// What all play-while-installing activities share. Results are 0 or negative; those of contexts,
-// readers, tables and bitmaps pass through.
+// What all play-while-installing activities share: the transfer loop, and questions about packages,
+// chunks and bitmaps. Results are 0, or the failure of a context, reader, table or bitmap.
 #pragma once
 
 #include <cstdint>
@@ -15,66 +15,84 @@ struct OruPkgInformation;
 
 class OruFennoxUT {
  public:
-  // Transfers a chunk's missing blocks, counts them in `progress` and tells the listener of each.
-  // A stop by the token or by TrySuspend flushes the context. kBadData for a micro-chunk that is
-  // not of whole blocks, kBadArgument for one beyond the package, kShortBlock for a source that
-  // ends.
+  // Transfers the missing blocks of a chunk, counts them in `progress` and tells the listener of
+  // each. If the token or the context's TrySuspend stops the transfer, the context is flushed
+  // first. Returns kBadData if a micro-chunk doesn't consist of whole blocks, kBadArgument if it
+  // lies beyond the package, and kShortBlock if the source ends too early.
   static int32_t TransferChunk(const KroFennoxToDo& entry, const OruCancel& cancel,
                                OruBuffer& buffer, IOruFennoxContext& context,
                                OruTaskProgressEx& progress, IOruTaskProgressListener& listener);
-  // Does so, and raises the chunk's locus, until the engine has nothing left to do. Only that end
-  // is told with TransferEnded. With two contexts each chunk goes through both, as two items.
+  // Transfers the chunks of the engine's to-do list one after the other, and reports each to the
+  // engine. Returns when nothing is left to do, or after a failure. The listener's TransferEnded is
+  // called only if nothing is left.
   static int32_t DoFennox(OruFennox& engine, const OruCancel& cancel, IOruFennoxContext& context,
                           IOruTaskProgressListener& listener);
+  // Transfers the chunks of the engine's to-do list from two packages, a game and its patch say.
+  // Each chunk goes through the first context and then through the second. The listener sees two
+  // items.
   static int32_t DoFennox(OruFennox& engine, const OruCancel& cancel, IOruFennoxContext& first,
                           IOruFennoxContext& second, IOruTaskProgressListener& listener);
 
-  // The bytes of these chunks, and those of them that are there. A block that several share counts
-  // once. The third form takes the ids that are in both lists.
+  // Gives the bytes of these chunks, and how many of them are there. A block that several chunks
+  // share counts once.
   static int32_t ReflectProgress(const OruFennoxIdList& ids, const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
+  // Gives the bytes of a to-do list's chunks, and how many of them are there. A block that several
+  // chunks share counts once.
   static int32_t ReflectProgress(const OruFennoxToDoList& to_do,
                                  const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
+  // Gives the bytes of those chunks that are in both lists, and how many of them are there. A block
+  // that several chunks share counts once.
   static int32_t ReflectProgress(const OruFennoxIdList& ids, const OruFennoxToDoList& to_do,
                                  const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
   static uint64_t SumLength(const OruFennoxMChunkList& list);
 
-  // The lower of both for each chunk. The patch has no chunks, or at least as many.
+  // Gives each chunk the lower of its two loci, in the game and in its patch. `patch` is empty, or
+  // at least as long as `app`.
   static int32_t MergeChunkStatus(const OruFennoxLocusList& app, const OruFennoxLocusList& patch,
                                   OruFennoxLocusList& merged);
-  // 3 for each chunk whose blocks are all there, else `initial`.
+  // Gives each chunk whose blocks are all there locus 3, and any other `initial`.
   static int32_t GenerateChunkStatusFromBitmap(const OruFennoxBitmap& bitmap,
                                                const OruFennoxChunkResolver& resolver,
                                                int8_t initial, OruFennoxLocusList& status);
 
-  // 0 for what is no language.
+  // Returns the language's bit in a language mask, or 0 if there is no such language.
   static uint64_t getLanguageBit(int32_t language);
+  // Returns the bit of the console's language, or 0 if the setting can't be read.
   static uint64_t getSystemLanguageBit();
-  // The default one for an empty label; any other label is its number, which is not checked.
+  // Finds a scenario by its label. An empty label stands for the default scenario. Any other label
+  // is the scenario's number. Whether there is one with that number isn't checked.
   static int32_t GetScenarioId(const orustring& label, const OruFennoxChunkResolver& resolver,
                                uint16_t& id);
 
-  // The header and the table of the game's package at `path`.
+  // Reads the header and the chunk table of the package at `path`.
   static int32_t LoadPackage(const orustring& path, OruPkgInformation& info,
                              OruFennoxChunkResolver& resolver, const OruCancel* cancel);
-  // Of a title's installed game; of its installed patch, which has the game's table too.
+  // Reads the chunk table of a title's installed game.
   static int32_t LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,
                                    const OruCancel* cancel);
+  // Reads both chunk tables of a title's installed patch: its own, and into `second` the game's.
   static int32_t LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,
                                    OruFennoxChunkResolver& second, const OruCancel* cancel);
+  // Opens the bitmap of a title's installed game.
   static int32_t LoadAppFennoxBitmap(std::string_view title_id, OruFennoxBitmap& bitmap,
                                      const OruCancel*);
+  // Opens the bitmap of a title's installed patch.
   static int32_t LoadPatchFennoxBitmap(std::string_view title_id, OruFennoxBitmap& bitmap,
                                        const OruCancel*);
 
+  // Writes the list into the log.
   static void dump(const OruFennoxToDoList& list);
+  // Writes the list into the log.
   static void dump(const OruFennoxChunkList& list);
+  // Writes the list into the log.
   static void dump(const OruFennoxLocusList& list);
+  // Writes the list into the log.
   static void dump(const OruFennoxMChunkList& list);
 };
 

@@ -1,4 +1,4 @@
-// A title's state as a document, for diagnosis:
+// A title's state as an XML document, which a developer reads:
 //
 //   <ztproject fmt="fennox-status" version="1000"><chunk_status chunk_count="2">
 //     <chunks language_mask="1"><chunk id="0" locus="3"/><chunk id="1" locus="0"
@@ -13,21 +13,20 @@
 
 namespace oru {
 
-// For one document.
+// Writes one document.
 class OruFennoxStatusXmlDocBuilder : private OruXmlDocBuilder {
  public:
-  // The file is written only when the whole text stands.
+  // Makes the whole text first, and then writes the file.
   int32_t build(const char* path, const OruFennoxLocusList& status, const OruFennoxToDoList& to_do,
                 uint64_t language_mask);
 
  private:
   using Node = kro::Xml::Dom::NodeId;
 
-  // Both remember the first failure.
   Node Add(Node parent, const char* name, const char* text = nullptr);
   void Set(Node element, const char* name, const char* value);
 
-  int32_t failure_ = 0;
+  int32_t failure_ = 0;  // the first failure of Add or Set
 };
 
 }  // namespace oru

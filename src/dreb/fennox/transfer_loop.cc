@@ -25,7 +25,7 @@ class ChunkTransfer {
       if (result >= 0) result = TransferRange(mchunk.offset, mchunk.length);
     }
     if (result >= 0) result = context_.Flush();
-    // A flush on the way may have failed and lost some.
+    // A flush on the way may have failed, and then some blocks count as missing again.
     if (result >= 0 && !std::ranges::all_of(mchunks, [this](const OruFennoxMchunk& mchunk) {
           return context_.IsBlockInstalled(mchunk.offset, mchunk.length);
         })) {

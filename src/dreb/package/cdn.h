@@ -1,4 +1,4 @@
-// What a request to the content delivery network says about its download.
+// What a request to the content delivery network (CDN) says about its download.
 #pragma once
 
 #include <cstdint>
@@ -11,12 +11,15 @@ class OruCdn {
  public:
   using Pairs = orumap<orustring, orustring>;
 
-  // "a=1&b=2": in the order of the keys, percent-encoded, with nothing before the first.
+  // Appends "a=1&b=2": the pairs in the order of their keys, percent-encoded, and without a "?" or
+  // "&" before the first.
   static void Append(const Pairs& pairs, orustring& query);
 
-  // Both append the part that a task stores. What can't be had is left out; the result is that of
-  // the user's account id, and of the product code.
+  // Appends what a package's task stores about its download: the country and a digest of the user's
+  // account id. Returns a failure if the account id can't be had. Then `query` has the rest.
   static int32_t getCdnQueryGamePkg(int32_t user_id, orustring& query);
+  // Appends what a patch's task stores about its download: the console's product code. Returns a
+  // failure if that can't be had. Then `query` has the rest.
   static int32_t getCdnQueryGamePatch(orustring& query);
 };
 

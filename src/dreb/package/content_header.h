@@ -1,4 +1,4 @@
-// The header of a content package. Numbers are big-endian. Results: package_error.h.
+// The header of a content package. Numbers are big-endian. Results are those of package_error.h.
 //
 //   0x000  7F "CNT"; 16 bits of flags          0x070  category; type; content flags; a value
 //   0x010  entry count                         0x160  a digest
@@ -6,9 +6,12 @@
 //   0x020  body offset and size, 64 bits each         two values; two digests
 //   0x040  content id, in 48 bytes             0xFE0  the package's digest
 //
-// An entry has 32 bytes: its id; at 8 two words of flags; the offset and size of its data. The data
-// of entry 0x80 tell what a patch belongs to: D2 56 and a version; at 0x1E which digests there are;
-// the package's own at 0x20, that of its target at 0x140, a third at 0x160.
+// An entry of the table has 32 bytes: its id, at 8 two words of flags, then the offset and the size
+// of its data.
+//
+// The data of entry 0x80 say which package a patch belongs to. They begin with D2 56 and a version.
+// At 0x1E stands which digests there are: the package's own at 0x20, that of the package to patch
+// at 0x140, and a third one at 0x160.
 #pragma once
 
 #include <array>
@@ -16,6 +19,7 @@
 #include <cstdint>
 #include <span>
 
+// What the header says. Values without a known meaning are named after their place.
 struct KroYnDrmContentInfo {
   using Digest = std::array<uint8_t, 32>;
   enum Type : uint32_t { kGame = 26, kAddOn = 27, kAddOnWithoutData = 28 };
@@ -51,11 +55,11 @@ struct KroYnDrmContentInfo {
   Digest digest_440;
   Digest digest_460;
   Digest package_digest;
-  // Only from kroYnDrmContentGetPatchInfo: a bit for each digest that was taken.
-  uint32_t patch_digest_mask;
+  uint32_t patch_digest_mask;  // a bit for each of the next that kroYnDrmContentGetPatchInfo found
   Digest patch_digests[3];
 };
 
+// Reads the header and the digests that say which package a patch belongs to.
 int32_t kroYnDrmContentGetPatchInfo(KroYnDrmContentInfo* info, const void* bytes, size_t length);
 
 namespace subcontainer {
@@ -67,12 +71,13 @@ struct Entry {
   uint64_t aligned_size;
 };
 
-// That `header` begins as one does, and is long enough for set_content_info.
+// Checks that `header` begins like a package, and that it is long enough for set_content_info.
 int32_t check_start(std::span<const uint8_t> header);
-// That it also holds all up to the body.
+// Checks what check_start does, and that `header` has all bytes up to the package's body.
 int32_t check_whole(std::span<const uint8_t> header);
+// Reads the header's fixed part.
 int32_t set_content_info(std::span<const uint8_t> header, KroYnDrmContentInfo& info);
-// The first with that id.
+// Finds the first entry with that id.
 int32_t find_entry(std::span<const uint8_t> header, uint32_t id, Entry& entry);
 
 }  // namespace subcontainer

@@ -42,7 +42,8 @@ int32_t OruMultipackageReader::SetHfsManifest(std::string_view manifest) {
   return 0;
 }
 
-// One line for each piece; an empty one, and a missing one, for a piece that was never opened.
+// The stored text has one line for each piece. It is empty or missing if the piece was never
+// opened.
 int32_t OruMultipackageReader::SetTaskItem(int32_t task_id, uint32_t item) {
   orustring lines;
   const int32_t result =
@@ -94,7 +95,8 @@ void OruMultipackageReader::MoveTo(uint64_t position) {
   in_step_ = false;
 }
 
-// A validator that is new is stored before anybody can use a byte.
+// Opens the piece at the reader's position. If that tells its version for the first time, the
+// version is stored before the caller gets a byte of the piece.
 int32_t OruMultipackageReader::OpenPiece() {
   auto& [url, start, end, source] = pieces_[current_];
   const bool known = !source.validator.empty();

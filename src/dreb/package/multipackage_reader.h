@@ -3,8 +3,9 @@
 //   {"numberOfSplitFiles": 2, "packageDigest": "64 hexadecimal digits, if any",
 //    "pieces": [{"url": "...", "fileOffset": 0, "fileSize": 400000}, ...]}
 //
-// Results: kBadData without pieces, kSourceEndedEarly for a read at the end, and those of the other
-// reader, which refuses a file that is not the piece (dreb/base/source_identity.h).
+// Another reader fetches the pieces. It refuses a file that isn't the right version of the piece
+// (dreb/base/source_identity.h). Results are those of that reader, and also kBadData if there are
+// no pieces, and kSourceEndedEarly for a read at the package's end.
 #pragma once
 
 #include <cstdint>
@@ -17,43 +18,47 @@ namespace oru {
 
 class OruMultipackageReader : public OruReader {
  public:
-  // `base` fetches the pieces and outlives this reader. `query` is put behind each one's URL.
+  // `base` fetches the pieces and outlives this reader. `query` is appended to the URL of each
+  // piece.
   OruMultipackageReader(OruReader& base, std::string_view query) : base_(base), query_(query) {}
 
   int32_t setQueryParam(std::string_view query) {
     query_ = query;
     return 0;
   }
-  // kBadArgument for a count of 0, kBadData unless there are pieces that begin at 0 and join; or
-  // the JSON library's failure. After any of these there are no pieces.
+  // Takes the list of pieces from a manifest. Returns kBadArgument if the number of files is 0,
+  // kBadData if the pieces don't cover the package from its first byte without a gap, or the JSON
+  // library's failure. After a failure there are no pieces.
   int32_t SetHfsManifest(std::string_view manifest);
-  // After the manifest: keeps with that item of the task what tells the versions of the pieces
-  // apart. So a later run, whose reader is given the same item, refuses another version too.
+  // Stores the versions of the pieces with an item of a task, and reads those that were stored. So
+  // a later run of the task, whose reader is given the same item, refuses any other version. Call
+  // it after SetHfsManifest.
   int32_t SetTaskItem(int32_t task_id, uint32_t item);
-  // That of the package's header against the manifest's, if this has one: package_error.h.
+  // Compares the digest in the package's header with that of the manifest. Returns 0 if the
+  // manifest has none, and otherwise a code of package_error.h.
   int32_t VerifyPkgDigest(const uint8_t (&digest)[32]) const;
 
   using OruReader::open;
   using OruReader::read;
   using OruReader::readOffset;
 
-  // The path is not used.
+  // Goes to `offset`. The path isn't used: the manifest names the pieces.
   int32_t open(const char*, int64_t offset) override { return seek(offset, 0, nullptr); }
   int32_t close() override;
-  // Only from the start.
+  // `whence` must be SEEK_SET.
   int32_t seek(int64_t offset, int32_t whence, int64_t* position) override;
   // Fills the buffer unless the package ends first.
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
-  // Opens nothing anew for the bytes that come next anyway.
+  // Reads on in the open piece if `offset` is where the last read has ended.
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
-  // Also before the first `open`.
+  // Returns true before the first `open`, too.
   bool isEof() const override { return current_ >= pieces_.size(); }
   void abort() override { base_.abort(); }
   int32_t getLength(uint64_t& length) const override;
   int32_t SetFullSpeed() override { return base_.SetFullSpeed(); }
   int32_t SetDefaultSpeed() override { return base_.SetDefaultSpeed(); }
 
-  // Opens the piece that holds `offset`; from the package's length on, the reader is at its end.
+  // Opens the piece that holds `offset`. If the package is shorter, the reader goes to its end.
   virtual int32_t seekSet(uint64_t offset);
 
  private:

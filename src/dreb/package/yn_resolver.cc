@@ -74,7 +74,7 @@ int32_t parsePkgInfo(Bytes header, const Content& content, OruPkgInformation& in
   std::ranges::copy(content.package_digest, info.digest);
   info.kind = KindOf(content);
   if (info.kind == info.kUnknown) return kNotSupported;
-  // Only now: a header with several faults is refused for what it says before where that leads.
+  // This check comes last, so a header with several faults is refused for the values in it.
   const int32_t whole = subcontainer::check_whole(header);
   return whole < 0 ? whole : FindTables(header, info);
 }
@@ -84,7 +84,8 @@ int32_t ReadPatchInfo(OruReader& reader, OruBuffer& header, Content& content) {
   return result < 0 ? result : kroYnDrmContentGetPatchInfo(&content, header.data(), header.size());
 }
 
-// Each has the digests that its flags ask for.
+// Checks that `patch` belongs to `package`. The caller has read all digests that their flags ask
+// for.
 int32_t CheckPair(const Content& package, const Content& patch) {
   if ((package.content_flags & Content::kPatch) != 0) return kTargetIsPatch;
   if ((patch.content_flags & Content::kPatch) == 0) return kNoPatch;

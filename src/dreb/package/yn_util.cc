@@ -27,7 +27,8 @@ std::atomic<IOruYnCredentials*> g_credentials = nullptr;
 
 orustring TextOf(const Value& value) { return orustring(std::string_view(value.getString())); }
 
-// `parameters` is called where the JSON library's lack of memory is caught.
+// Makes a request with the document that `parameters` returns. That is a function because making
+// the document may run out of memory too, which is caught here.
 int32_t Ask(int32_t user_id, const OruCancel* cancel, const char* method, const orustring& path,
             Value& answer, auto parameters) {
   return kro::Json::OrNoMemory(kNoMemory, [&] {

@@ -1,5 +1,5 @@
-// What the engine asks about a user, and of the commerce service (yn_web_api.h). Each call runs on
-// its caller's thread; the token, which may be null, ends it.
+// What the engine asks about a user, and what it asks the commerce service (yn_web_api.h). Each
+// call runs on its caller's thread. Cancelling the token ends it. The token may be null.
 #pragma once
 
 #include <cstdint>
@@ -41,8 +41,8 @@ struct OruYnTwAuthInfo {
   orustring access_token_secret;
 };
 
-// What the main system knows of a user's accounts with the media services. Asked on an executor's
-// thread, under no lock.
+// The main system's knowledge of a user's accounts with the media services. An executor's thread
+// asks for it, and holds no lock meanwhile.
 class IOruYnCredentials {
  public:
   virtual int32_t getFbToken(int32_t user_id, orustring& token, const OruCancel* cancel) = 0;
@@ -54,7 +54,8 @@ class IOruYnCredentials {
 
 struct OruYnContainer {};
 
-using OruYnRemoteDownloadReasonCode = int32_t;  // 0: none
+// 0 stands for no reason.
+using OruYnRemoteDownloadReasonCode = int32_t;
 
 class OruYnUtil {
  public:
@@ -62,32 +63,41 @@ class OruYnUtil {
   // Appends the SHA-256 of the user's account id, in hexadecimal.
   static int32_t getAccountIdHash(int32_t user_id, orustring& hash);
 
-  // The two getters ask `credentials`, which outlives the uploads that run meanwhile. Without any,
-  // as in this process, they give kFailed.
+  // Sets whom getFbToken and getTwToken ask. Uploads may ask as long as they run, so `credentials`
+  // outlives them. The core process sets none.
   static void setCredentials(IOruYnCredentials* credentials);
+  // Asks for the user's Facebook token. Returns kFailed unless setCredentials was called.
   static int32_t getFbToken(int32_t user_id, orustring& token, const OruCancel* cancel);
+  // Asks for the user's Twitter credentials. Returns kFailed unless setCredentials was called.
   static int32_t getTwToken(int32_t user_id, OruYnTwAuthInfo& info, const OruCancel* cancel);
 
-  // Only the main system has a user's other credentials and country. Nothing is written here.
+  // Leaves the token as it is, because only the main system has it. Returns 0.
   static int32_t getToken(int32_t, orustring&, const OruCancel*) { return 0; }
+  // Always fails, because only the main system has the token.
   static int32_t getToken(int32_t, int32_t /*service*/, orustring&, const OruCancel*) {
     return kFailed;
   }
+  // Always fails, because only the main system has the YouTube token.
   static int32_t getYtToken(int32_t, orustring&, orustring&, const OruCancel*) { return kFailed; }
+  // Always fails, because only the main system has the token.
   static int32_t getDebugToken(const orustring&, orustring&, const OruCancel*) { return kFailed; }
+  // Leaves the country as it is, because only the main system knows it. Returns 0.
   static int32_t getAccountCountry(int32_t, orustring&) { return 0; }
+  // Always fails, because only the main system asks for containers.
   static int32_t getContainer(int32_t, const orustring&, OruYnContainer&, const OruCancel*) {
     return kNotSupported;
   }
 
-  // What the answer lacks is empty or 0; the package and what stands in "game_meta" stay as they
-  // are then.
+  // Asks the commerce service what the user has bought. What the answer lacks becomes empty or 0.
+  // Only two things stay as they are: the package if the answer names none for this console, and
+  // what "game_meta" would have told if that is missing.
   static int32_t getEntitlement(int32_t user_id, const orustring& entitlement_id,
                                 OruYnEntitlement& entitlement, const OruCancel* cancel);
   // Appends at most `size` of the user's download notifications.
   static int32_t getNotificationDetail(int32_t user_id, OruYnRemoteNotification& detail,
                                        const orustring& status, uint32_t start, uint32_t size,
                                        const OruCancel* cancel);
+  // Tells the commerce service what has become of a download notification.
   static int32_t updateNotificationStatus(int32_t user_id, const orustring& status,
                                           const orustring& entitlement_id,
                                           OruYnRemoteDownloadReasonCode reason,
@@ -96,7 +106,8 @@ class OruYnUtil {
 
 class OruYnDebugUT {
  public:
-  // Makes ".../f/NAME.json" of ".../p/NAME.json" and returns 1; any other URL stays, with 0.
+  // Makes ".../f/NAME.json" of ".../p/NAME.json" and returns 1. Any other URL stays as it is, and
+  // the call returns 0.
   static int32_t fakeFinalizedPackageManifest(orustring& url);
 };
 

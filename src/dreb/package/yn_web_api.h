@@ -1,5 +1,5 @@
-// One request to the commerce service, with JSON both ways. It blocks for two minutes at most; the
-// token ends it. The host is device.conf's "commerce_host".
+// One request to the commerce service, with JSON both ways. It blocks for two minutes at most, and
+// ends earlier if the token is cancelled. The host is device.conf's "commerce_host".
 #pragma once
 
 #include <cstdint>
@@ -17,16 +17,19 @@ class OruYnWebApi {
   using Value = kro::Json::Value;
 
   struct CreateParam {
-    const OruHttpClient* client = nullptr;  // null: the shared one
+    const OruHttpClient* client = nullptr;  // null stands for the shared one
     int32_t user_id = -1;
     const OruCancel* cancel = nullptr;
   };
 
   explicit OruYnWebApi(const CreateParam& param);
 
-  // A POST sends `parameters` as its body; any other method makes a query of an object's members.
-  // kBadHttpStatus from status 400 on, with the server's document in `result`. An empty body leaves
-  // `result` null; any other that is not a whole document gives the JSON library's failure.
+  // Makes the request and reads the answer into `result`. A POST sends `parameters` as its body.
+  // Any other method appends the members of `parameters` to the URL as a query.
+  //
+  // Returns kBadHttpStatus for a status from 400 on, with the server's document in `result`. An
+  // empty answer leaves `result` null. If any other answer is not a whole document, the call
+  // returns the JSON library's failure.
   int32_t Request(Value& result, std::string_view path, Value& parameters, const char* method);
   int32_t Get(Value& result, std::string_view path, Value& query) {
     return Request(result, path, query, "GET");
@@ -35,7 +38,7 @@ class OruYnWebApi {
     return Request(result, path, body, "POST");
   }
 
-  // Empty if the device names no host.
+  // Returns an empty text if the device names no host.
   static orustring getBaseUrl();
 
  private:

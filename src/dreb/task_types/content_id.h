@@ -1,5 +1,5 @@
-// A content id that has been checked: "XX0000-KXTA00001_00-0000000000000001". The title id in it
-// becomes a folder's name, so only letters, digits, "-" and "_" pass.
+// A content id that was checked: "XX0000-KXTA00001_00-0000000000000001". Only letters, digits, "-"
+// and "_" pass, because the title id in it ("KXTA00001") becomes the name of a folder.
 #pragma once
 
 #include <cstdint>
@@ -9,18 +9,18 @@
 
 namespace oru {
 
-// Empty until assigned.
+// The object is empty until Assign.
 class OruTaskContentId {
  public:
   static constexpr size_t kLength = 36;
 
-  // Whether a content id could hold `text` as its title id.
+  // Whether `text` has the form of a title id: nine of the allowed characters.
   static bool IsTitleId(std::string_view text);
 
-  // kBadArgument leaves it as it was.
+  // Returns kBadArgument if `text` is no content id. Then the object stays as it was.
   int32_t Assign(std::string_view text);
 
-  // kBadArgument while empty.
+  // Returns kBadArgument if the object is empty.
   int32_t GetTitleId(orustring& title_id) const;
   bool IsEqual(const OruTaskContentId& other) const { return text() == other.text(); }
   std::string_view text() const { return text_; }

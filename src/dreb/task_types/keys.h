@@ -1,5 +1,8 @@
-// The keys of a task's stored parameters, with the type of each. A bool is stored as an int32. The
-// main system writes these files too, and may store any integer in 4 or 8 bytes.
+// The keys of a task's stored parameters, with the type of each value. A bool is stored as an
+// int32.
+//
+// The main system writes these files too, and may store any integer in 4 or 8 bytes. It knows
+// nothing of the keys from 600 to 604 and of kItemValidators. So these lie apart from the others.
 #pragma once
 
 #include <cstdint>
@@ -33,42 +36,40 @@ constexpr OruParamKey kUploadedObjectId = 307;  // text
 constexpr OruParamKey kFennoxToDoList = 401;      // bytes
 constexpr OruParamKey kFennoxScenario = 402;      // text
 constexpr OruParamKey kFennoxLanguageMask = 403;  // uint64
-constexpr OruParamKey kFennoxEngineStatus =
-    404;                                       // bytes: a locus for each chunk, as the game is told
-constexpr OruParamKey kFennoxAppStatus = 405;  // bytes: the same of the package on the disk
-constexpr OruParamKey kFennoxPatchStatus = 407;  // bytes: and of its patch
-constexpr OruParamKey kFennoxType = 410;         // int32: OruFennoxType
-constexpr OruParamKey kFennoxSuspended = 411;    // bool
-constexpr OruParamKey kFennoxPatchStaged = 412;  // bool
+constexpr OruParamKey kFennoxEngineStatus = 404;  // bytes: each chunk's locus, as the game is told
+constexpr OruParamKey kFennoxAppStatus = 405;     // bytes: each chunk's locus after a power cut
+constexpr OruParamKey kFennoxPatchStatus = 407;   // bytes: the locus of each chunk of the patch
+constexpr OruParamKey kFennoxType = 410;          // int32: OruFennoxType
+constexpr OruParamKey kFennoxSuspended = 411;     // bool
+constexpr OruParamKey kFennoxPatchStaged = 412;   // bool
 
 constexpr OruParamKey kItemCount = 500;    // uint32
 constexpr OruParamKey kCurrentItem = 501;  // uint32
 
-// Only this process knows these, so they lie apart from all that the main system writes.
 constexpr OruParamKey kTitle = 600;             // text
 constexpr OruParamKey kState = 601;             // int32: KroDrebTaskState; waiting if missing
 constexpr OruParamKey kError = 602;             // int32
 constexpr OruParamKey kCreationTick = 603;      // uint64
 constexpr OruParamKey kNotificationTick = 604;  // uint64
 
-// Of the first item; OfItem gives those of the others.
 constexpr OruParamKey kItemSource = 5000;            // text
 constexpr OruParamKey kItemDestination = 5001;       // text
 constexpr OruParamKey kItemLength = 5002;            // uint64
 constexpr OruParamKey kItemTransferred = 5003;       // uint64
-constexpr OruParamKey kItemVerified = 5004;          // bool: its header
-constexpr OruParamKey kItemPrepromoted = 5005;       // bool
-constexpr OruParamKey kItemPrepromoteOffset = 5006;  // uint64
-constexpr OruParamKey kItemChunkOrderOffset = 5007;  // uint64
+constexpr OruParamKey kItemVerified = 5004;          // bool: the package's header is checked
+constexpr OruParamKey kItemPrepromoted = 5005;       // bool: the installer knows of the package
+constexpr OruParamKey kItemPrepromoteOffset = 5006;  // uint64: at which count it is told; 0: never
+constexpr OruParamKey kItemChunkOrderOffset = 5007;  // uint64: at which count chunks get their turn
 constexpr OruParamKey kItemManifest = 5008;          // text
 constexpr OruParamKey kItemBitmapPath = 5009;        // text
 constexpr OruParamKey kItemVersion = 5011;           // uint32
 constexpr OruParamKey kItemSdkVersion = 5012;        // uint32
 
-// Lies apart too, like the keys from 600 on: what tells the versions of the item's source apart, a
-// line for each of its files (dreb/base/source_identity.h).
-constexpr OruParamKey kItemValidators = 7000;  // text
+// A text with one line for each file of the item's source. The line says which version of that file
+// was read (dreb/base/source_identity.h).
+constexpr OruParamKey kItemValidators = 7000;
 
+// The keys that begin with kItem are those of the first item. This gives the same key of any other.
 constexpr OruParamKey OfItem(OruParamKey first, uint32_t index) { return first + 32 * index; }
 
 }  // namespace oru::key

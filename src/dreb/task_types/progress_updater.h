@@ -1,4 +1,4 @@
-// Stores a transfer's counts with its task, and passes each sample on. One thread at a time.
+// Stores a transfer's counts with its task, and passes each sample on to the next listener.
 #pragma once
 
 #include <cstdint>
@@ -8,8 +8,8 @@
 
 namespace oru {
 
-// The first and the last sample are stored, and one every 32 MiB between. Who resumes from a stored
-// count asks IsOverThreshold, and forces the data to the disk before it sends that sample.
+// The first and the last sample are stored, and one every 32 MiB in between. An object belongs to
+// one thread at a time.
 class OruTaskProgressUpdater : public IOruTaskProgressListener {
  public:
   OruTaskProgressUpdater(IOruTaskProgressListener& listener, KroDrebTaskId task_id)
@@ -19,6 +19,8 @@ class OruTaskProgressUpdater : public IOruTaskProgressListener {
   void TransferProgressed(const OruTaskProgressEx& sample) override;
   void TransferEnded(const OruTaskProgressEx& sample) override;
 
+  // Whether TransferProgressed will store this sample. A transfer that resumes from the stored
+  // count asks this first, and forces its data to the disk before it sends such a sample.
   bool IsOverThreshold(const OruTaskProgressEx& sample) const;
 
  private:

@@ -6,8 +6,8 @@
 using KroDrebTaskId = int32_t;
 constexpr KroDrebTaskId KRO_DREB_INVALID_TASK_ID = -1;
 
-constexpr uint32_t KRO_DREB_MAX_ITEMS = 32;           // of one task
-constexpr uint32_t KRO_DREB_MAX_QUERY_RESULTS = 128;  // of one query
+constexpr uint32_t KRO_DREB_MAX_ITEMS = 32;           // in one task
+constexpr uint32_t KRO_DREB_MAX_QUERY_RESULTS = 128;  // for one query
 
 enum KroDrebTaskType : int32_t {
   KRO_DREB_TASK_TYPE_DOWNLOAD = 1,
@@ -71,15 +71,16 @@ enum KroDrebTaskInfoValueId : int32_t {
   KRO_DREB_VALUE_FORCED = 7,             // integer, 0 or 1
   KRO_DREB_VALUE_PATCH_VERSION = 8,      // text
   KRO_DREB_VALUE_SOURCE_TYPE = 9,        // integer
-  KRO_DREB_VALUE_ITEM_URL = 10,          // text; this and the following take an item's index
-  KRO_DREB_VALUE_ITEM_SAVE_PATH = 11,    // text
-  KRO_DREB_VALUE_ITEM_SIZE = 12,         // integer
-  KRO_DREB_VALUE_ITEM_VERSION = 13,      // integer
-  KRO_DREB_VALUE_ITEM_SDK_VERSION = 14,  // integer
+  KRO_DREB_VALUE_ITEM_URL = 10,          // text, with an item's index
+  KRO_DREB_VALUE_ITEM_SAVE_PATH = 11,    // text, with an item's index
+  KRO_DREB_VALUE_ITEM_SIZE = 12,         // integer, with an item's index
+  KRO_DREB_VALUE_ITEM_VERSION = 13,      // integer, with an item's index
+  KRO_DREB_VALUE_ITEM_SDK_VERSION = 14,  // integer, with an item's index
 };
 
-// The task word and the progress word; task_word.h takes them apart.
+// The task word: type, state and more in 32 bits. task_word.h takes it apart.
 using KroDrebTaskParam = uint32_t;
+// The progress word: state and run state in 32 bits. task_word.h takes it apart.
 using KroDrebProgressWord = uint32_t;
 
 struct KroDrebInitParam {
@@ -92,8 +93,8 @@ struct KroDrebQueryTaskResult {
 };
 
 struct KroDrebDownloadTaskInfo {
-  char title[256];  // both are terminated
-  char icon_path[256];
+  char title[256];      // terminated
+  char icon_path[256];  // terminated
   uint64_t notification_tick;
 };
 

@@ -1,5 +1,5 @@
-// Reads a task's values whoever has written them: integers may have 4 or 8 bytes, and many keys may
-// be missing.
+// Reads a task's stored values, whether this process has written them or the main system: integers
+// may have 4 or 8 bytes, and keys may be missing.
 #pragma once
 
 #include <cstdint>
@@ -9,18 +9,22 @@
 
 namespace oru {
 
-// Holds the task's lock as any reader does. The first failure is remembered, a missing key's too
-// unless a fallback was given, so a caller reads all that it needs and asks result() once.
+// The object remembers the first failure of its Get calls. So a caller reads all values that it
+// needs, and then asks result() once. The object holds the task's lock until it is destroyed, as
+// any reader does (dreb/base/param/param_base.h).
 class StoredValues {
  public:
   explicit StoredValues(int32_t task_id) : reader_(task_id), result_(reader_.open()) {}
 
+  // Returns the value, or 0 or an empty one after a failure. A missing key is a failure.
   template <typename T>
   T Get(OruParamKey key) {
     T value{};
     Remember(Read(key, value));
     return value;
   }
+  // Returns the value, or `fallback` if the key is missing or after a failure. A missing key is no
+  // failure here.
   template <typename T>
   T Get(OruParamKey key, std::type_identity_t<T> fallback) {
     if (const int32_t result = Read(key, fallback); result != kParamNotFound) Remember(result);
@@ -29,8 +33,9 @@ class StoredValues {
 
   int32_t result() const { return result_; }
 
-  // Any type that OruParamExtraction knows. A 32-bit number that is stored in 8 bytes is cut; a
-  // bool is true for exactly 1. After a failure, which is not remembered, `value` is as it was.
+  // Reads a value of any type that OruParamExtraction knows. A number that is stored in more bytes
+  // than `value` has is cut. A bool is true if exactly 1 is stored. After a failure `value` is as
+  // it was. The object doesn't remember this failure.
   template <typename T>
   int32_t Read(OruParamKey key, T& value) const {
     if (result_ < 0) return result_;

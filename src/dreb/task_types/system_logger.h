@@ -1,4 +1,5 @@
-// What the engine would report of its transfers. Only the main system has a log for that.
+// The engine's reports of its transfers. They do nothing here, because only the main system has a
+// log for them.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +12,7 @@ namespace oru {
 
 class OruSystemLogger {
  public:
-  // One thread at a time.
+  // Measures the average rate of a transfer. An object belongs to one thread at a time.
   class Bandwidth {
    public:
     void StartLog() {
@@ -20,7 +21,7 @@ class OruSystemLogger {
     }
     void TransferLog(uint64_t bytes) { bytes_ += bytes; }
     void EndLog() { timer_.stop(); }
-    // 0 until a whole second has passed.
+    // Returns kilobits per second, or 0 until a whole second has passed.
     int32_t GetKbps() const {
       const int64_t seconds = timer_.getElapsedSec();
       return seconds == 0 ? 0 : static_cast<int32_t>(bytes_ * 8 / seconds / 1000);

@@ -1,5 +1,5 @@
-// Where the files of tasks and titles lie. Results are 0 or kBadArgument, which leaves `out` as it
-// was. `out` may be one of the arguments.
+// Where the files of tasks and titles lie. The functions with a result return 0, or kBadArgument,
+// which leaves `out` as it was. `out` may be one of the other arguments.
 #pragma once
 
 #include <cstdint>
@@ -18,9 +18,9 @@ class OruTaskPathUtil {
   static const char* GetGamePatchPkgFileName() { return "patch.pkg"; }
   static const char* GetFennoxBdCopyBitmapFileName() { return "bdcopy.fbm"; }
 
-  // With one "/" between them. Neither may be empty.
+  // Joins a folder and a name with one "/" between them. Neither may be empty.
   static int32_t CombinePath(Text directory, Text name, orustring& out);
-  // `name` in the task's folder.
+  // Gives the path of `name` in the task's folder.
   static int32_t GetFullPath(int32_t task_id, Text name, orustring& out);
 
   static int32_t GetAppDirectoryName(Text title_id, orustring& out) {
@@ -38,13 +38,17 @@ class OruTaskPathUtil {
   static int32_t GetFennoxDirectoryName(Text title_id, orustring& out) {
     return CombinePath("/system_data/fennox", title_id, out);
   }
-  // The title id has 9 characters.
+  // Gives the path of a title's installed package. Returns kBadArgument unless the title id has
+  // nine characters.
   static int32_t GetInstalledAppPkgFilePathName(Text title_id, orustring& out);
 
+  // Puts the file's name behind another folder.
   static int32_t ChangeDirectoryName(Text path, Text directory, orustring& out);
+  // Gives the path of a package's bitmap (dreb/fennox/bitmap.h), which lies beside the package.
   static int32_t ChangeExtensionForFennoxBitmap(Text path, orustring& out);
+  // Appends ".backup".
   static int32_t GetBackupPath(Text path, orustring& out);
-  // With its dot; empty if the file's name has none.
+  // Gives the extension with its dot, or an empty text if the file's name has none.
   static int32_t GetExtension(Text path, orustring& out);
 };
 

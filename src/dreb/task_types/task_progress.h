@@ -1,4 +1,4 @@
-// How far a running transfer has come, and who wants to hear of it.
+// A sample of a running transfer's progress, and the interface of whoever listens to such samples.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Numbers out of the texts that a task stores.
+// Reads numbers from the texts that a task stores. "Cnv" stands for conversion.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ namespace oru {
 
 class OruTaskValueCnv {
  public:
-  // Decimal, up to the first character that is no digit; the low 32 bits.
+  // Reads a decimal number up to the first character that is no digit, and returns its low 32 bits.
   static uint32_t cnvString2Val(const orustring& text) {
     return static_cast<uint32_t>(OruUT::toUInteger64(text, nullptr));
   }
