@@ -1,6 +1,9 @@
-// The program behind lab/main_system. It runs inside lab/network, beside the online service, on a
-// device that holds no other task. Status 0: both ends have the same files. The engine's log goes
-// into the device's file "log".
+// The program behind lab/main_system. It takes the part of the main system, which runs the transfer
+// engine's tasks, and makes one of the sample transfers.
+//
+// It runs inside lab/network, beside the online service, on a device that holds no other task. It
+// ends with status 0 if the device and the service have the same files afterwards. The engine's log
+// goes into the device's file "log".
 #include <signal.h>
 #include <unistd.h>
 
@@ -37,7 +40,8 @@ class AnnasCredentials : public oru::IOruYnCredentials {
   }
 };
 
-// Not by `return` or `exit`: they would destroy static objects under running threads.
+// Ends the process at once. `return` and `exit` would destroy static objects that running threads
+// still use.
 [[noreturn]] void End(int status) {
   fflush(stdout);
   _exit(status);
@@ -73,7 +77,7 @@ KroDrebTaskId StartTask(const SampleTransfer& transfer) {
   return id;
 }
 
-// Until the task has ended; false if a signal comes first.
+// Shows the progress until the task has ended. Returns false if a signal comes first.
 bool Follow(const SampleTransfer& transfer, KroDrebTaskId id, const sigset_t& stop_signals) {
   constexpr timespec kInterval = {0, 50'000'000};
   for (uint64_t shown = UINT64_MAX; sigtimedwait(&stop_signals, nullptr, &kInterval) < 0;) {

@@ -23,7 +23,7 @@ using namespace oru;
 const std::filesystem::path kServiceFolder = "/run/online_files";
 constexpr uint64_t kSystemSize = 1 << 20;
 constexpr uint64_t kRecoverySize = 16 << 20;
-// Large enough for a resume to show: a package's blocks are recorded every 32 MiB.
+// A package's blocks are recorded every 32 MiB, so a smaller package would always begin anew.
 constexpr uint64_t kPackageBlocks = 1056;
 
 constexpr char kSystem[] = "/user/update/system.vog";
@@ -69,8 +69,9 @@ int32_t AddUpdate(KroDrebTaskId& id) {
   return result < 0 ? result : OruTaskFactory::RegisterSystemUpdate(param, id);
 }
 
-// What only the main system can do for a package: its file at full length, with a bitmap. The first
-// block is in the file, for its chunk table, but does not count yet.
+// Does for a package what only the main system can do: makes its file at full length, and its
+// bitmap. The file has the package's first block, because the chunk table is in it. The bitmap
+// doesn't name that block yet, so it is fetched like the others.
 int32_t PreparePackage(const char* path, uint64_t size, OruParamTransaction& values) {
   const std::string url = "http://files.online.lab/files/app.pkg";
   values.set(key::kSourceType, KRO_DREB_DOWNLOAD_SOURCE_NETWORK);

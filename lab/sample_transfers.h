@@ -12,6 +12,7 @@
 namespace lab {
 
 struct SampleTransfer {
+  // A file that both have when the transfer is done.
   struct Copy {
     const char* on_device;
     const char* at_service;
@@ -30,6 +31,7 @@ struct SampleTransfer {
 
 std::span<const SampleTransfer> SampleTransfers();
 
+// Whether the device and the service have the same file.
 bool IsEqual(const SampleTransfer::Copy& copy);
 
 }  // namespace lab

@@ -1,5 +1,5 @@
-// What the transfer engine's tasks do when they run. The engine names no activity; whoever starts
-// its executors hands it this factory:
+// Makes the activities, which do the work of the transfer engine's tasks. The engine itself knows
+// none of them. A program that starts its executors hands it this factory:
 //
 //   manager->SetActivityFactory(oru::CreateActivity);
 //   manager->StartExecutors();
@@ -11,7 +11,7 @@
 
 namespace oru {
 
-// Null for a task that has none. Without memory it throws std::bad_alloc.
+// Returns null if there is no activity for the task. Throws std::bad_alloc if there is no memory.
 std::unique_ptr<OruAct> CreateActivity(OruTask& task);
 
 }  // namespace oru

@@ -89,8 +89,8 @@ int32_t OruActDlBasic::TransferItem() {
   return result < 0 ? result : CopyBlocks(file, OruHttpUrl::IsWeb(source));
 }
 
-// At the count that the item has reached, or at its first byte if the service has published it
-// anew.
+// Opens the source where the item's transfer has stopped. If the service has replaced the file by
+// another version, opens it at its first byte.
 int32_t OruActDlBasic::OpenSource(const orustring& source) {
   const OruParamKey validator_key = OfItem(key::kItemValidators, progress_.item_index);
   const auto length = static_cast<int64_t>(progress_.length);
@@ -106,7 +106,8 @@ int32_t OruActDlBasic::OpenSource(const orustring& source) {
     progress_.total_transferred -= std::exchange(progress_.transferred, 0);
   }
   if (result < 0 || identity.validator == known) return result;
-  // Before a byte is written: a count never stands beside the validator of another version.
+  // The version is stored before a byte of it is written, and together with the count. So the
+  // stored count always belongs to the stored version.
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
   values.set(validator_key, identity.validator);
@@ -122,7 +123,7 @@ int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
   while (progress_.transferred < progress_.length) {
     const uint64_t saved = progress_.transferred;
     const int32_t result = CopyUntilSave(file, block, bandwidth);
-    // Also after a failure: the next run goes on from here.
+    // The progress is saved after a failure too, so that the next run goes on from here.
     const int32_t error = progress_.transferred > saved ? SaveProgress(file) : 0;
     if (result < 0 || error < 0) return result < 0 ? result : error;
   }
@@ -224,7 +225,8 @@ int32_t OruActDlVog::RenameItem(uint32_t item) {
       return error;
     }
   }
-  // The run state that follows says that the names are final, also after a power cut.
+  // The next run state will say that the files have their final names. So the names must be on the
+  // disk before it is stored.
   return OruFileUT::SyncDirectory(OruUT::getDirName(path.c_str()).c_str());
 }
 

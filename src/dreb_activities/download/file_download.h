@@ -1,9 +1,11 @@
-// Downloads of a list of items into files that are there already.
+// Downloads of a list of items into files that exist already.
 //
-// A count is stored after each MiB, at a failure and at an item's end, when its bytes are on the
-// disk; the next run goes on from there, or from the item's first byte if the service has published
-// it anew. All failures of a transfer count against the retry budget, among them those for a source
-// that is shorter or longer than its item (dreb/base/source_identity.h).
+// The activity stores how far it has come after each MiB, at an item's end and after a failure. It
+// forces the bytes to the disk before that. The next run goes on from there. If the service has
+// replaced the file by a new version meanwhile, the run begins with the item's first byte.
+//
+// A failure of the transfer uses up a retry. That includes a source that is shorter or longer than
+// its item (dreb/base/source_identity.h).
 #pragma once
 
 #include <cstdint>
@@ -17,7 +19,7 @@
 
 namespace oru {
 
-// From the network, straight into the items' destinations.
+// Downloads from the network, straight into the items' destinations.
 class OruActDlBasic : public OruAct {
  public:
   using OruAct::OruAct;
@@ -30,7 +32,8 @@ class OruActDlBasic : public OruAct {
   virtual int32_t createReader(std::shared_ptr<OruReader>& reader);
   virtual orustring getDstUri(StoredValues& values, uint32_t item);
 
-  // Enters the run state of a transfer, unless the task is in it; kBadData for a task beyond it.
+  // Transfers all items that aren't complete. Returns kBadData if the task's run state says that
+  // the transfer is already over.
   int32_t transferFiles();
 
  private:
@@ -48,8 +51,9 @@ class OruActDlBasic : public OruAct {
   OruTaskProgressEx progress_;
 };
 
-// A system update, from the network or a local file. Its items have temporary names until all are
-// complete; then the task stops, for the updater to take them over.
+// Downloads a system update, from the network or from a local file. ("Vog" is a package of system
+// software.) The items have temporary names until all are complete. Then the task stops, and the
+// updater takes the files over.
 class OruActDlVog : public OruActDlBasic {
  public:
   using OruActDlBasic::OruActDlBasic;

@@ -1,4 +1,4 @@
-// The part of a package download that goes in the order of the chunks.
+// The part of a package download that fetches the chunks without which the game can't start.
 #pragma once
 
 #include <cstdint>
@@ -8,13 +8,13 @@
 
 namespace oru {
 
-// Fetches the chunks of the task's to-do list, which at first are those that its scenario starts
-// with, and stores their loci.
+// Fetches the chunks of the task's to-do list and stores their loci. If the task has no list yet,
+// it gets the first chunks of its scenario (dreb/fennox/chunk_resolver.h).
 class InitialChunks : private OruFennoxPackageContext,
                       private IOruFennoxListener,
                       private IOruTaskProgressListener {
  public:
-  // All outlive it.
+  // The arguments outlive the object.
   InitialChunks(int32_t task_id, OruReader& reader, IOruOutputStream& writer,
                 const OruFennoxChunkResolver& resolver, OruFennoxBitmap& bitmap,
                 OruTaskProgressUpdater& updater)

@@ -113,8 +113,8 @@ int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
   return result < 0 ? result : setValue(OfItem(key::kItemManifest, item), manifest);
 }
 
-// The service has published the package anew, so the next attempt begins with its manifest. Nothing
-// that is on the disk counts any more, but the room that it takes does.
+// Called when the service has replaced the package by another version. Makes the next attempt begin
+// with the manifest. The output file stays, so its blocks need not be set aside again.
 void OruActDlPkg::ForgetSource(uint32_t item) {
   uint64_t total_length = 0, length = 0;
   getValue(key::kTotalLength, total_length, 0);
@@ -132,7 +132,7 @@ void OruActDlPkg::ForgetSource(uint32_t item) {
   values.commit();
 }
 
-// For a package in one file.
+// Makes the manifest of a package that lies in one file, from the package's header.
 int32_t OruActDlPkg::MakeManifest(const orustring& url, orustring& manifest) {
   OruPkgInformation info;
   int32_t result = reader_->open((url + QueryFor(url)).c_str(), 0);
@@ -150,7 +150,7 @@ int32_t OruActDlPkg::MakeManifest(const orustring& url, orustring& manifest) {
   });
 }
 
-// To the source's end, whether the server has told the length or not.
+// Reads the manifest to the source's end, because the server may not have told the length.
 int32_t OruActDlPkg::FetchManifest(const orustring& url, orustring& manifest) {
   int32_t result = reader_->open(url.c_str(), 0);
   manifest.clear();
@@ -182,7 +182,7 @@ int32_t OruActDlPkg::verifyPkgHeader(uint32_t item, OruMultipackageReader& reade
   return result < 0 ? result : PrepareOutput(item, info);
 }
 
-// The file is there already if another version of the package was downloaded before.
+// Makes the output file. It exists already if another version of the package was downloaded before.
 int32_t OruActDlPkg::MakeRoom(uint32_t item, uint64_t size, orustring& path) {
   uint64_t length = 0, free_space = 0;
   if (getValue(OfItem(key::kItemDestination, item), path) == 0 &&
@@ -208,7 +208,8 @@ int32_t OruActDlPkg::PrepareOutput(uint32_t item, const OruPkgInformation& info)
 
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
-  // Only here, so that the size counts once however often the steps before have failed.
+  // The total grows only in this last step. So the package's size counts once, however often the
+  // steps before have failed.
   values.set(key::kTotalLength, total_length + info.package_size);
   values.set(OfItem(key::kItemDestination, item), path);
   values.set(OfItem(key::kItemBitmapPath, item), bitmap_path);

@@ -3,7 +3,7 @@
 //
 //   manifest -> header, output file, bitmap -> transfer (package_transfer.h) -> install
 //
-// Each step stores its outcome with the task, and a later run skips it.
+// Each step stores its outcome with the task, so a later run can skip it.
 #pragma once
 
 #include <cstdint>
@@ -26,18 +26,23 @@ class OruActDlPkg : public OruAct, private IOruTaskProgressListener {
   int32_t mainProcess() override;
   void postProcess() override { reader_.reset(); }
 
+  // Checks that the package is of the kind that this activity downloads.
   virtual int32_t validatePkgInformation(uint32_t item, const OruPkgInformation& info) = 0;
+  // Called once the header is checked. An override stores what the transfer needs of it.
   virtual int32_t onPkgInformationFixed(uint32_t, const OruPkgInformation&) { return 0; }
   virtual int32_t getOutputPath(orustring& path) = 0;
   virtual int32_t transferPkg(uint32_t item, OruReader& reader);
 
-  // The task can't be cancelled during the last three.
+  // Whether the package can be installed now. If not, the task stops without an error.
   virtual bool canInstall(const orustring& title_id, const orustring& path) = 0;
+  // Called before `install`. The task can't be cancelled meanwhile.
   virtual int32_t preInstall(const orustring& /*title_id*/, const orustring& /*path*/) { return 0; }
+  // Installs the package. The task can't be cancelled meanwhile.
   virtual int32_t install(const orustring& title_id, const orustring& path);
+  // Called after `install` has succeeded. The task can't be cancelled meanwhile.
   virtual int32_t postInstall(const orustring&, const orustring&) { return 0; }
 
-  // Gives the output file its length.
+  // Makes the output file with its full length, and sets its blocks aside.
   virtual int32_t preallocate(const orustring& path, uint64_t size);
 
  private:

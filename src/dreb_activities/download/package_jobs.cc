@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::chrono::milliseconds kCancelCheckInterval(200);
 
-// Only the main system looks for a new title's patches.
+// Does nothing here, because only the main system looks for a new title's patches.
 class OruJobPatchChecker : public OruJob {
  public:
   explicit OruJobPatchChecker(const orustring& title_id) : OruJob(""), title_id_(title_id) {}

@@ -1,5 +1,8 @@
-// The four package downloads. There is no installer on this processor (pkg_installer.h), so each
-// stops its task when the package has arrived.
+// The package downloads: of games, of add-ons, of patches, and one that finds out what it
+// downloads.
+//
+// There is no installer on this processor (pkg_installer.h). So each task stops when its package
+// has arrived, and the steps around the installation are never completed here.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +11,8 @@
 
 namespace oru {
 
-// Reads the header, gives the task the sub type that fits it, and has it run anew.
+// Reads the package's header, gives the task the sub type that fits, and then has it run anew as
+// that kind of download.
 class OruActDlPkgAuto : public OruActDlPkg {
  public:
   using OruActDlPkg::OruActDlPkg;
@@ -19,6 +23,7 @@ class OruActDlPkgAuto : public OruActDlPkg {
   bool canInstall(const orustring&, const orustring&) override { return false; }
 };
 
+// Downloads a game.
 class OruActDlPkgGame : public OruActDlPkg {
  public:
   using OruActDlPkg::OruActDlPkg;
@@ -28,12 +33,15 @@ class OruActDlPkgGame : public OruActDlPkg {
   int32_t onPkgInformationFixed(uint32_t item, const OruPkgInformation& info) override;
   int32_t getOutputPath(orustring& path) override;
   bool canInstall(const orustring&, const orustring&) override { return true; }
-  // After a sequential transfer, works out the chunks' loci.
+  // Finds out each chunk's locus from the bitmap, if the blocks were transferred in their order and
+  // not chunk by chunk.
   int32_t preInstall(const orustring& title_id, const orustring& path) override;
-  // Hands the bitmap to the installed title, and the rest to a play-while-installing task.
+  // Copies the bitmap to the installed title, and makes the play-while-installing task that fetches
+  // the missing chunks.
   int32_t postInstall(const orustring& title_id, const orustring& path) override;
 };
 
+// Downloads an add-on, the additional content ("Ac") of a game.
 class OruActDlPkgGameAc : public OruActDlPkg {
  public:
   using OruActDlPkg::OruActDlPkg;
@@ -45,7 +53,8 @@ class OruActDlPkgGameAc : public OruActDlPkg {
   int32_t install(const orustring& title_id, const orustring& path) override;
 };
 
-// The installer finds a patch staged in the title's patch folder, with ".new" behind its name.
+// Downloads a patch of a game. To install it, the activity stages it: it moves the patch into the
+// title's patch folder, with ".new" behind its name. There the installer finds it.
 class OruActDlPkgGamePatch : public OruActDlPkg {
  public:
   using OruActDlPkg::OruActDlPkg;
@@ -57,8 +66,11 @@ class OruActDlPkgGamePatch : public OruActDlPkg {
   int32_t preInstall(const orustring& title_id, const orustring& path) override;
   int32_t install(const orustring& title_id, const orustring& path) override;
 
-  // Both stage the patch and apply it; if that fails it is at `path` again.
+  // Stages and applies a patch of a game that was downloaded. The game's play-while-installing task
+  // stands still meanwhile. After a failure the patch is at `path` again.
   virtual int32_t preInstallForGameDownload(const orustring& title_id, const orustring& path);
+  // Stages and applies a patch of a game that came with the console. After a failure the patch is
+  // at `path` again.
   virtual int32_t preInstallForGamePreInstalled(const orustring& title_id, const orustring& path);
 };
 

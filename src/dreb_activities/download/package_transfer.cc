@@ -66,8 +66,8 @@ void PackageTransfer::SkipPresentBlocks() {
   sample_.total_transferred = at;
 }
 
-// To the package's end, or until it is the chunks' turn. After a failure the enabler's end saves
-// what has arrived.
+// Copies blocks in their order, up to the package's end or until it is the chunks' turn. After a
+// failure `enabler_` saves the blocks that have arrived when it is destroyed.
 int32_t PackageTransfer::CopyInOrder() {
   OruBuffer block;
   if (block.resize(kFennoxBlockSize) < 0) return kNoMemory;
@@ -96,7 +96,8 @@ int32_t PackageTransfer::CopyBlock(OruBuffer& block) {
   return result < 0 ? result : enabler_.EnableBlock(offset, count);
 }
 
-// Once in a run: each question costs a sync and a commit.
+// Tells the installer of the package when enough of it has arrived. Asks only once in a run,
+// because each time costs a sync and a commit.
 int32_t PackageTransfer::PrepromoteIfDue() {
   if (prepromote_offset_ == 0 || sample_.transferred < prepromote_offset_) return 0;
   if (prepromoted_ || installer_asked_) return 0;

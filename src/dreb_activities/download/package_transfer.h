@@ -1,12 +1,14 @@
-// One run's copying of a package whose header is verified, and whose file and bitmap are there.
+// Transfers a package's blocks in one run. The package's header is checked by then, and its file
+// and its bitmap exist.
 //
-// Blocks go in order. Unless the task says "sequential only" or its source is local, the transfer
-// turns to the chunks that the game starts with once the chunk table has arrived, and ends with
-// them: the play-while-installing task fetches the rest.
+// The blocks are fetched in their order up to the end of the chunk table. From there on only those
+// chunks are fetched without which the game can't start (initial_chunks.h). The
+// play-while-installing task fetches the rest later. If the task is marked "sequential only" or its
+// source is local, all blocks are fetched in their order.
 //
-// The bitmap alone says how large the package is and which blocks are there, and none of these is
-// fetched again; the stored counts may be those of a to-do list. Neither is written before the
-// package is forced to the disk.
+// The bitmap says how large the package is and which blocks are there; no block is fetched twice.
+// The stored counts are only there to be shown. The package is forced to the disk before the bitmap
+// or a count is stored.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +24,7 @@ namespace oru {
 
 class PackageTransfer {
  public:
-  // All outlive it.
+  // The arguments outlive the object.
   PackageTransfer(OruTask& task, uint32_t item, OruReader& reader, const OruCancel& cancel,
                   IOruTaskProgressListener& listener)
       : task_(task), item_(item), reader_(reader), cancel_(cancel), updater_(listener, task.id()) {}
@@ -51,8 +53,8 @@ class PackageTransfer {
   bool sequential_only_ = false;
   bool prepromoted_ = false;
   bool installer_asked_ = false;
-  uint64_t prepromote_offset_ = 0;  // both: 0 for never
-  uint64_t chunk_order_offset_ = 0;
+  uint64_t prepromote_offset_ = 0;   // at which count the installer is told; 0: never
+  uint64_t chunk_order_offset_ = 0;  // at which count the first chunks get their turn; 0: never
 
   OruTaskProgressEx sample_ = {.item_count = 1};
   OruSystemLogger::Bandwidth bandwidth_;

@@ -1,5 +1,5 @@
-// What a package download asks of the installer. Only the main system has one: here every answer is
-// kNotSupported, and outputs stay as they are.
+// What a package download asks the installer. Only the main system has an installer, so every call
+// returns kNotSupported here and leaves its outputs as they are.
 #pragma once
 
 #include <cstdint>
@@ -12,16 +12,16 @@ struct OruTaskPatchVersion;
 
 class OruPkgInstaller {
  public:
+  // Would tell the installer of a package that is still arriving.
   static int32_t Prepromote(const char* /*path*/) { return kNotSupported; }
   static int32_t Install(const char* /*path*/) { return kNotSupported; }
   static int32_t CanInstallGameAc(const char* /*content_id*/, bool&) { return kNotSupported; }
   static int32_t InstallGameAc(const char* /*path*/) { return kNotSupported; }
 
-  // These take a title id.
-  static int32_t ApplyPatch(const char*) { return kNotSupported; }
-  static int32_t ProhibitLaunchOfApplication(const char*) { return kNotSupported; }
-  static int32_t AllowLaunchOfApplication(const char*) { return kNotSupported; }
-  static int32_t GetPatchVersion(const char*, OruTaskPatchVersion&, uint32_t&) {
+  static int32_t ApplyPatch(const char* /*title_id*/) { return kNotSupported; }
+  static int32_t ProhibitLaunchOfApplication(const char* /*title_id*/) { return kNotSupported; }
+  static int32_t AllowLaunchOfApplication(const char* /*title_id*/) { return kNotSupported; }
+  static int32_t GetPatchVersion(const char* /*title_id*/, OruTaskPatchVersion&, uint32_t&) {
     return kNotSupported;
   }
 };

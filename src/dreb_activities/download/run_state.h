@@ -1,4 +1,5 @@
-// How far a download has come. It is stored with the task, and the next run starts from it.
+// The run states of a download: how far it has come. They are stored with the task, and the next
+// run goes on from there.
 #pragma once
 
 #include "dreb/task_types/records.h"

@@ -8,7 +8,7 @@
 
 namespace oru {
 
-// Throws like a container.
+// Makes a reader for the web or for a local file. Throws std::bad_alloc if there is no memory.
 inline std::shared_ptr<OruReader> MakeSourceReader(bool network, const OruCancel& cancel) {
   if (network) return MakeShared<OruHttpReader>(&cancel);
   return MakeShared<OruFileReader>(&cancel);

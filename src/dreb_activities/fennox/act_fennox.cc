@@ -15,7 +15,7 @@ namespace {
 
 constexpr int32_t kMostFailures = 5;
 constexpr int32_t kNetworkWaitS = 60;
-constexpr uint32_t kItemCount = 2;  // the game and a patch, which is never fetched here
+constexpr uint32_t kItemCount = 2;  // the game and its patch, though no patch is fetched here
 
 }  // namespace
 
@@ -47,7 +47,7 @@ int32_t OruActFennox::mainProcess() {
     return NoRequeue(kBadData);
   }
   if (result = LoadChunks(&cancel_); result < 0) return result;
-  restoreToDoList();  // the run goes on with what it has given the engine
+  restoreToDoList();  // after a failure the run goes on with what could be restored
   result = NoRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
   if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
   if (result >= 0) result = reader_.SetHfsManifest(manifest);
@@ -58,7 +58,8 @@ int32_t OruActFennox::mainProcess() {
   return result < 0 ? result : kStopQuietly;
 }
 
-// A function of its own: until `values` has ended, this thread can store nothing.
+// Reads the values in a function of its own, because this thread can't store anything while
+// `values` lives.
 int32_t OruActFennox::ReadParameters(orustring& manifest) {
   StoredValues values(task_.id());
   type_ = values.Get<OruFennoxType>(key::kFennoxType);
@@ -69,7 +70,8 @@ int32_t OruActFennox::ReadParameters(orustring& manifest) {
   return values.result();
 }
 
-// Only what is missing is made anew: a list that can't be read now is still the game's.
+// Gives the engine what the task has stored. A missing list is made anew. A list that can't be read
+// is left alone, because the game's wishes are still in it.
 int32_t OruActFennox::restoreToDoList() {
   uint64_t mask = 0;
   OruFennoxToDoList to_do;
@@ -137,7 +139,8 @@ int32_t OruActFennox::RunPass() {
   }
 }
 
-// One try. A transfer that fails is no failure of this call: it is counted, unless the game runs.
+// Tries once to fetch a chunk. If the transfer fails, the call counts that in `failures`, unless
+// the game runs, and returns 0.
 int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, Failures& failures) {
   int32_t result = 0;
   if (synced_[entry.chunk_id] != ORU_FENNOX_LOCUS_LOCAL_FAST) {
@@ -145,7 +148,8 @@ int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, Failures& failures) {
     bool brought_blocks = false;
     result = TransferMissing(entry, brought_blocks);
     if (brought_blocks) failures.in_a_row = 0;
-    if (result == kRunAnew || result == kCanceled) return 0;  // RunPass waits for the pause's end
+    // The transfer was interrupted. RunPass finds out why, and waits if it is a pause.
+    if (result == kRunAnew || result == kCanceled) return 0;
   }
   if (result >= 0) {
     failures.in_a_row = 0;
@@ -172,7 +176,7 @@ int32_t OruActFennox::TransferMissing(const KroFennoxToDo& entry, bool& brought_
   const int32_t result =
       OruFennoxUT::TransferChunk(entry, condition_, block_, context_, *progress_, calculator_);
   if (result >= 0) return result;
-  // What has arrived is saved while its file is open. What can't be saved is missing again.
+  // This saves the blocks that have arrived. If it fails, they count as missing again.
   context_.Flush();
   bitmap_.GetBits(after);
   brought_blocks = after > before;

@@ -1,9 +1,10 @@
-// Fetches the chunks that a game wants over the network, in the order of its to-do list. For the
-// type whose source is local it fetches nothing, and only keeps the engine for the game to ask.
+// Fetches the chunks that a game wants over the network, in the order of its to-do list. A task of
+// type ORU_FENNOX_TYPE_LOCAL fetches nothing: its run only answers the game's questions.
 //
-// A pass ends when nothing is left, on a cancel, when the game's wishes change, and after five
-// failures in a row while the game is not running: then the run ends with the last of them. Neither
-// a pause nor a connection that breaks after it has brought something is a failure.
+// The activity works in passes. A pass ends when nothing is left to fetch, when the run is
+// cancelled, and when the game wants other chunks. It also ends after five failures in a row while
+// the game isn't running, and then the run ends too, with the last failure. A pause doesn't count
+// as a failure, and neither does a connection that has brought at least a block before it broke.
 #pragma once
 
 #include <cstdint>
@@ -70,7 +71,7 @@ class OruActFennox final : public OruActFennoxBase,
   OruFennoxType type_ = ORU_FENNOX_TYPE_NONE;
   orustring source_;
   orustring destination_;
-  OruFennoxLocusList synced_;  // 3 for a chunk that outlasts a power cut; one entry for each
+  OruFennoxLocusList synced_;  // each chunk's locus after a power cut: 3 if it is safe on the disk
 
   OruHttpReader http_{&condition_};
   OruMultipackageReader reader_{http_, ""};

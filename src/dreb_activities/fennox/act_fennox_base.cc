@@ -49,28 +49,31 @@ int32_t OruActFennoxBase::Serve(IOruFennoxEtaCalculator& calculator) {
   int32_t result = 0;
   while (!OruUT::isShutdownRequested()) {
     condition_.Set(&RunFlags::modified, false);
-    // A game keeps its engine also while memory is short.
+    // The engine stays published even if memory runs out, because the game still asks it.
     result = frame::OrNoMemory(kNoMemory, [this] { return Watch(); });
     if (!AwaitNextWatch(result >= 0)) break;
   }
   return result;
 }
 
-// False when the game is not running. A shutdown cancels the task, and so ends both waits.
+// Waits until Watch is to be called again. Returns false if the game isn't running. A shutdown
+// cancels the task, and that ends both waits.
 bool OruActFennoxBase::AwaitNextWatch(bool all_done) {
   if (all_done) {
     const RunFlags flags = condition_.Wait(
         platform::kNever, [](RunFlags now) { return !now.game_running || now.Interrupted(); });
     if (!flags.cancelled && !flags.disc_ejected) return flags.game_running;
   }
-  // What has ended this watch will end the next one at once.
+  // The cause that has ended this watch still stands and would end the next one at once. So the
+  // next one comes only after a pause.
   const RunFlags flags = condition_.Wait(platform::After(kPause), [](RunFlags now) {
     return !now.game_running || now.modified || OruUT::isShutdownRequested();
   });
   return flags.game_running;
 }
 
-// The engine tells of one change at a time, so the keys are written in the order of the changes.
+// Stores the loci with the task. The engine reports its changes one at a time, so they are stored
+// in the right order.
 void OruActFennoxBase::onChunkStatusChanged(const OruFennoxLocusList& status) {
   setValue(key::kFennoxEngineStatus, status);
 }

@@ -1,6 +1,6 @@
-// What the activities that install beside a game share: the title's engine with its stored state,
-// the game's notices, and the loop that keeps the engine published for as long as the game runs,
-// because the game asks it.
+// What the activities of play-while-installing tasks share: the title's engine
+// (dreb/fennox/fennox.h), the listeners to the game and the engine, and the loop that keeps the
+// engine published on the task. The game asks that engine, so the loop lasts as long as the game.
 #pragma once
 
 #include <chrono>
@@ -17,26 +17,29 @@ namespace oru {
 class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOruGameListener {
  protected:
   static constexpr KroDrebTaskRunState kTransferring = 2;
-  // Between two tries of anything that didn't come to its end.
+  // How long the activity waits before it repeats something that has failed or was interrupted.
   static constexpr std::chrono::seconds kPause{1};
 
   explicit OruActFennoxBase(OruTaskFennox& task) : OruAct(task), fennox_task_(task) {}
 
-  // Notices come only between these two, so they never meet half an object.
+  // Begins to listen to the game and to the engine.
   int32_t preProcess() override;
+  // Ends what preProcess has begun, so no notice arrives while the object is destroyed.
   void postProcess() override;
   void onCancelled() override;
 
-  // Does what there is to do now. After a success the next call waits for an interruption.
+  // Does all that there is to do now. Serve calls this again and again. After a success it first
+  // waits until something has changed (RunFlags::Interrupted).
   virtual int32_t Watch() = 0;
-  // The to-do list or the languages have changed; `stored` if the task has them too.
+  // Called when the game has changed its to-do list or its languages. `stored` tells whether the
+  // change could be stored with the task.
   virtual void OnWishesChanged(bool stored) = 0;
   void onInstallSpeedChanged(int32_t speed) override;
 
-  // Into `resolver_` and the engine.
+  // Loads the installed package's chunks into `resolver_` and the engine.
   int32_t LoadChunks(const OruCancel* cancel);
-  // Publishes the engine, and watches until the game is not running or the shutdown has begun. The
-  // result of the last watch.
+  // Publishes the engine and calls Watch until the game isn't running or the engine shuts down.
+  // Returns the result of the last Watch.
   int32_t Serve(IOruFennoxEtaCalculator& calculator);
 
   OruTaskFennox& fennox_task_;
@@ -54,7 +57,6 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
   void onToDoListChanged() override;
   void onLanguageMaskChanged() override;
 
-  // The task passes on only those of its own title.
   void GameWillStart(std::string_view) override { condition_.Set(&RunFlags::game_running, true); }
   void GameStopped(std::string_view) override { condition_.Set(&RunFlags::game_running, false); }
   void GameSuspended(std::string_view) override { condition_.Set(&RunFlags::game_suspended, true); }

@@ -105,15 +105,16 @@ int32_t OruActFennoxBdCopy::MarkIfWhole(uint16_t chunk_id) {
   return engine_.setLocusValue(chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST);
 }
 
-// A failure shows only as the lack of the last line.
+// Saves the blocks and the chunks that are whole. After a failure the log lacks the last line;
+// there is no other sign of it.
 void OruActFennoxBdCopy::Sync() {
   const auto log = [this](const char* step) {
     platform::Log("Task %08x : BD Copy %s\n", task_.id(), step);
   };
   log("Sync");
   if (!bitmap_.IsModified()) return log("No Sync");
-  // Opened once: after a sync that has failed, this run names no block any more, because whoever
-  // copies them is not told to do so again.
+  // The package is opened only once in a run. So after a sync has failed, this run saves no block
+  // any more. Blocks that were lost must not count as copied, because nobody would copy them again.
   if (!package_.CanSeek() && package_.OpenLocalFile(package_path_.c_str()) < 0) return;
   if (enabler_.Flush() < 0) return;
   if (synced_changed_ && setValue(key::kFennoxAppStatus, synced_) < 0) return;

@@ -1,6 +1,9 @@
-// Follows the copy of a game from its disc. It moves no data: whoever copies marks the blocks in
-// the disc copy's bitmap, and this activity takes them over into the installed one and tells the
+// Follows the copy of a game from its disc. The activity copies nothing itself. The disc copy marks
+// the blocks that it has copied in its own bitmap (dreb/bdcopy/bd_copy_bitmap.h). The activity
+// reads that once a second, marks the same blocks in the installed package's bitmap, and tells the
 // game of each chunk that is whole.
+//
+// On this processor nothing copies discs, so no such task is ever made here.
 #pragma once
 
 #include <cstdint>
@@ -29,7 +32,7 @@ class OruActFennoxBdCopy final : public OruActFennoxBase {
   orustring package_path_;
   OruOutputStream package_;
   OruFennoxBitmapEnabler enabler_{bitmap_, package_};
-  OruFennoxLocusList synced_;  // as it is to be stored by the next Sync; an entry for each chunk
+  OruFennoxLocusList synced_;  // the locus of each chunk, as the next Sync will store it
   bool synced_changed_ = false;
   bool completed_ = false;
 };

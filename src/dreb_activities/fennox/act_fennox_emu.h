@@ -1,6 +1,7 @@
-// For an emulated installation: transfers nothing, and idles until it is cancelled. Whoever sets
-// the emulation up keeps an engine published on the task throughout the run. Nobody does so on this
-// processor, where every run ends with kFailed.
+// The activity of an emulated installation. It transfers nothing, and waits until it is cancelled.
+//
+// It needs an engine that somebody else has published on the task. On this processor nobody does
+// that, so every run ends with kFailed.
 #pragma once
 
 #include <cstdint>

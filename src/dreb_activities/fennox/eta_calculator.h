@@ -1,5 +1,5 @@
-// Tells a game how much of some chunks is there, and how long the rest will take. Questions may
-// come from any thread.
+// Tells a game how much of some chunks is there, and how long the rest will take ("ETA" is the
+// estimated time of arrival). The game may ask from any thread.
 #pragma once
 
 #include <atomic>
@@ -14,7 +14,7 @@ namespace oru {
 
 class EtaCalculator : public IOruFennoxEtaCalculator {
  public:
-  // The first three outlive it.
+  // The engine, the table and the bitmap outlive the calculator.
   EtaCalculator(const OruFennox& engine, const OruFennoxChunkResolver& resolver,
                 const OruFennoxBitmap& bitmap, uint64_t bytes_per_second)
       : bytes_per_second_(bytes_per_second),
@@ -26,7 +26,8 @@ class EtaCalculator : public IOruFennoxEtaCalculator {
                             uint64_t& total) override;
   int32_t GetTransferStatusInToDoList(const OruFennoxIdList& ids, uint64_t& installed,
                                       uint64_t& total) override;
-  // Chunks that nobody wants don't count. INT64_MAX while the rate is 0.
+  // Gives the seconds until those of the chunks are there that are in the to-do list. The answer is
+  // INT64_MAX while the rate is 0.
   int32_t CalculateEta(const OruFennoxIdList& ids, int64_t& seconds) override;
 
  protected:
@@ -38,8 +39,8 @@ class EtaCalculator : public IOruFennoxEtaCalculator {
   const OruFennoxBitmap& bitmap_;
 };
 
-// Its rate is the average since the first sample. Samples come from one thread, and go on to
-// `next`.
+// Measures the rate itself: the average since the first sample of the transfer. The samples come
+// from one thread, and are passed on to `next`.
 class MeasuringEtaCalculator : public EtaCalculator, public IOruTaskProgressListener {
  public:
   MeasuringEtaCalculator(const OruFennox& engine, const OruFennoxChunkResolver& resolver,

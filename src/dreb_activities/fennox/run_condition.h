@@ -1,8 +1,5 @@
-// What the notices have told one run of a play-while-installing task, and the run's way to wait for
-// them. Safe from any thread.
-//
-// As a token it stops a transfer at the next block whenever the run is interrupted; it never aborts
-// a request.
+// The flags that notices set for one run of a play-while-installing task, and the run's way to wait
+// for them. All calls may be made from any thread.
 #pragma once
 
 #include "base/mutex.h"
@@ -12,16 +9,19 @@
 namespace oru {
 
 struct RunFlags {
-  bool cancelled = false;  // this and the next stay set
-  bool disc_ejected = false;
+  bool cancelled = false;     // stays set
+  bool disc_ejected = false;  // stays set
   bool suspended = false;
   bool modified = false;  // the game wants other chunks than when the pass began
   bool game_running = false;
   bool game_suspended = false;
 
+  // Whether a transfer that is under way has to stop.
   bool Interrupted() const { return cancelled || disc_ejected || suspended || modified; }
 };
 
+// The object is also a token for the run's transfers: it stops them at the next block when one of
+// these flags interrupts the run. It never breaks off a request.
 class RunCondition : public OruCancel {
  public:
   RunFlags Get() const {
@@ -35,14 +35,16 @@ class RunCondition : public OruCancel {
     flags_.*flag = value;
     changed_.NotifyAll();
   }
-  // For what was so before the run listened. `is_so` is asked under the mutex, so a notice of the
-  // opposite is not overtaken by an older answer.
+  // Sets a flag if `is_so()` returns true. A run begins with this, to learn what was the case
+  // before it listened to the notices. `is_so` is called under the mutex, so that a notice which
+  // says the opposite can't come between the answer and the flag.
   void SetIf(bool RunFlags::*flag, auto is_so) {
     base::Lock hold(mutex_);
     if (is_so()) flags_.*flag = true;
   }
 
-  // Until `done(flags)` or the deadline; gives the flags of that moment.
+  // Waits until `done(flags)` returns true or the deadline has passed. Returns the flags of that
+  // moment.
   RunFlags Wait(platform::Deadline deadline, auto done) {
     base::Lock hold(mutex_);
     changed_.WaitUntil(mutex_, deadline, [&]() REQUIRES(mutex_) { return done(flags_); });

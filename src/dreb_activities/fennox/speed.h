@@ -1,4 +1,4 @@
-// How a game's wish for an install speed reaches the speed handler.
+// Passes the install speed that a game wants on to the speed handler.
 #pragma once
 
 #include <cstdint>

@@ -19,7 +19,8 @@ using kro::Json::Value;
 constexpr uint32_t kPieceSize = 65536;
 constexpr int32_t kNetworkWaitSeconds = 60;
 
-// Each stored count is forced to the disk, so there are only about a hundred.
+// Returns after how many bytes the count is stored. Each time it is forced to the disk, so an
+// upload stores it only about a hundred times.
 uint64_t CheckpointStep(uint64_t total) {
   return std::clamp<uint64_t>(total / 100, 1 << 20, 8 << 20);
 }

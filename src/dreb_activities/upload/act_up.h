@@ -1,5 +1,5 @@
-// What all uploads share: the parameter file, and files that go out in pieces. No upload resumes;
-// the count that it stores on the way is only there to be shown.
+// What all uploads share: reading the parameter file, and sending files in pieces. Every run begins
+// with the first byte. The count that is stored on the way is only there to be shown.
 //
 // The parameter file lies in the task's folder. Only its first element is used:
 //
@@ -25,29 +25,33 @@ class OruActUp : public OruAct {
   static constexpr KroDrebTaskRunState kNotBegun = 0;
   static constexpr KroDrebTaskRunState kUploading = 5;
 
-  // What an activity makes of a parameter file that it can read but not use.
+  // The codes that getMetadata returns for a parameter file that it can read but not use.
   struct ParamFileErrors {
-    int32_t not_json;  // 0: the parser's own
-    int32_t no_meta;   // also for a null element
+    int32_t not_json;  // it isn't JSON. 0 stands for the parser's own code
+    int32_t no_meta;   // it has no "meta", or an element there is null
   };
+  // Sends a piece of a file to the service.
   using Sender = std::function<int32_t(const void* data, uint32_t size)>;
 
   int32_t preProcess() override;
-  // No failure sends the task back to its queue.
+  // Calls Run. A failure never sends the task back to its queue.
   int32_t mainProcess() final;
-  // May throw for lack of memory, also as the JSON library does.
+  // Makes the upload. May throw what the containers and the JSON library throw without memory.
   virtual int32_t Run() = 0;
 
+  // Waits up to a minute until the console has an address.
   int32_t WaitForNetwork();
-  // `first` is null when the list is empty.
+  // Reads the parameter file and gives the first element of "meta". That is null if the list is
+  // empty.
   int32_t getMetadata(const orustring& file_name, ParamFileErrors errors, kro::Json::Value& first);
 
-  // `total` counts all the files of the upload.
+  // Begins to count. `total` is the size of all files of the upload.
   void StartTransfer(uint64_t total);
-  // The next `size` bytes of `file`. The progress starts at 0 for each file.
+  // Sends the next `size` bytes of `file`. The progress that is shown starts at 0 for each file.
   int32_t SendFile(OruFileEx& file, uint64_t size, const Sender& send);
-  // Once the service has taken it all: reports the rate and stores the total.
+  // Reports the rate and stores the total. Call it when the service has taken all files.
   int32_t FinishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadService service);
+  // Returns the sample that says that `sent` bytes of the upload are sent.
   OruTaskProgressEx Sample(uint64_t sent) const { return {total_, sent, total_, sent, 0, 1}; }
 
  private:

@@ -41,7 +41,8 @@ int32_t OruActUpSavedata::Run() {
   return result;
 }
 
-// Apart from all else: nothing can be stored while the reader lives.
+// Reads the values in a function of its own, because this thread can't store anything while
+// `values` lives.
 int32_t OruActUpSavedata::ReadOrder(Order& order) const {
   const StoredValues values(task_.id());
   if (values.result() < 0) return kParamNotOpen;

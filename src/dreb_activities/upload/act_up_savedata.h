@@ -1,8 +1,11 @@
-// Sends a save file, and its icon if it has one, behind the "request_xml" and the "signature" of
-// the parameter file. Who runs the executors starts the client (yn/savedata/savedata_upload.h).
+// Uploads a game's save data. The request consists of the "request_xml" and the "signature" from
+// the parameter file, then the icon if there is one, then the save file.
 //
-// Run states: 5 from the start, also after a failure; 4 when the service has taken the data. The
-// task is then finished.
+// The program that runs the executors has to start the client for that
+// (yn/savedata/savedata_upload.h).
+//
+// The task's run state is 5 from the start on, and stays so after a failure. It is 4 when the
+// service has taken the data. Then the task is finished.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +21,7 @@ class OruActUpSavedata final : public OruActUp {
  private:
   struct Source {
     orustring path;
-    uint64_t size = 0;  // also when there is no such file
+    uint64_t size = 0;  // 0 if there is no such file
   };
   struct Order {
     int32_t user_id = 0;

@@ -24,8 +24,8 @@ using AbstractStorage::StorageManager;
 
 constexpr KroDrebTaskRunState kUploaded = 6;
 
-// The rest of the partition holds what must never be posted, so ".." goes before the path is
-// judged.
+// Checks that the file lies in the media folder: the rest of the partition must never be uploaded.
+// So the call resolves ".." in the path first.
 int32_t toActualPath(orustring& path) {
   if (!path.starts_with('/') || OruUT::normalize(path) < 0) return kBadData;
   if (path.starts_with("/av_contents/")) path.insert(0, "/user");
@@ -43,7 +43,7 @@ int32_t OpenFolder(const MediaService& service, std::string_view album, const Me
   if (result >= 0) result = authorize(*storage);
   if (result >= 0) result = storage->GetItem(orustring(service.folder).append(album), item);
   if (result < 0) return result;
-  // What is given as an album's id may be that of a photo.
+  // The id that is given for an album may belong to a photo.
   if (item->GetType() != AbstractStorage::ItemType::kFolder) return AbstractStorage::kNoSuchItem;
   folder = std::static_pointer_cast<Folder>(item);
   return authorize(*folder);
@@ -54,7 +54,8 @@ int32_t OpenFolder(const MediaService& service, std::string_view album, const Me
 int32_t OruActUpStorage::Run() {
   const KroDrebTaskRunState run_state = task_.getRunStatus();
   if (run_state == kNotBegun || run_state == kUploading) {
-    // A task that can't store this could not store that the file is posted.
+    // If this can't be stored now, the task also couldn't store later that the file was uploaded.
+    // The next run would then upload it again.
     int32_t result = setRunState(kUploading);
     if (result >= 0) result = WaitForNetwork();
     if (result >= 0) result = UploadWithStorage();
@@ -67,7 +68,8 @@ int32_t OruActUpStorage::Run() {
   return kStopQuietly;
 }
 
-// What somebody else has started stays as it is.
+// Starts the storage manager and the service's storage, uploads, and ends both again. If one of
+// them was already started, it stays so.
 int32_t OruActUpStorage::UploadWithStorage() {
   const auto failed = [](int32_t start) {
     return start < 0 && start != AbstractStorage::kConflict;
@@ -100,8 +102,8 @@ int32_t OruActUpStorage::Upload() {
   int32_t result = getMetadata(order.param_file, {service_.not_json, kBadParamFile}, attributes);
   if (result >= 0) result = NewContent(order, attributes, content);
   if (result >= 0) result = Send(order, *content);
-  // First of all what keeps the next run from posting the file again, unless somebody else has set
-  // the state meanwhile.
+  // This comes first, because it keeps the next run from uploading the file again. If somebody else
+  // has changed the run state meanwhile, it stays as it is.
   if (result >= 0 && task_.getRunStatus() == kUploading) result = setRunState(kUploaded);
   if (result < 0) return result;
 
@@ -112,7 +114,8 @@ int32_t OruActUpStorage::Upload() {
   return setValue(key::kUploadedObjectId, id);
 }
 
-// Apart from all else: nothing can be stored while the reader lives.
+// Reads the values in a function of its own, because this thread can't store anything while
+// `values` lives.
 int32_t OruActUpStorage::ReadOrder(Order& order) const {
   const StoredValues values(task_.id());
   int32_t result = values.result();
@@ -167,7 +170,8 @@ int32_t OruActUpStorage::Send(const Order& order, Content& content) {
     if (service_.closes_after_failure) content.Close();
     return result;
   }
-  // Without the end of its request the service doesn't take the file, which would be cut.
+  // The file has grown while it was sent, so the service has only a part of it. Without Close the
+  // request isn't complete, and the service drops the file.
   if (has_grown()) return kBadData;
   // Only the close tells whether the service has taken it.
   return content.Close();

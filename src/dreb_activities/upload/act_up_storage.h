@@ -1,8 +1,8 @@
-// Puts a photo or a video from below "/user/av_contents" on a media service, through its storage
-// (abstract_storage/item.h), and stores the id that it has there.
+// Uploads a photo or a video from "/user/av_contents" to a media service, through the service's
+// storage (abstract_storage/item.h). Stores the id that the file gets there with the task.
 //
-// Run states: 5 from the start, also after a failure; 6 when it is done. The task then stops
-// without an error, and no later run sends anything.
+// The task's run state is 5 from the start on, and stays so after a failure. It is 6 when the
+// upload is done. Then the task stops without an error, and no later run sends anything.
 #pragma once
 
 #include <cstdint>

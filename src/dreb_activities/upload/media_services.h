@@ -1,5 +1,6 @@
-// All in which the uploads to the media services differ. A new service needs a number in
-// KroDrebUploadService, a row here, and its storage (abstract_storage/module/storage_module.cc).
+// The table of all differences between the uploads to the media services. A new service needs a
+// number in KroDrebUploadService, a row in this table, and a storage
+// (abstract_storage/module/storage_module.cc).
 #pragma once
 
 #include <cstdint>
@@ -13,29 +14,31 @@ namespace oru {
 struct MediaService {
   KroDrebUploadService id;
   AbstractStorage::ServiceType storage_type;
+  // The folder in the storage that uploads go to.
   const char* folder;
-  // Whether a task of the first sub type may name a folder in that one, by "album_id".
+  // Whether the parameter file of a task with sub type KRO_DREB_TASK_SUB_TYPE_MEDIA_1 may name an
+  // album in that folder ("album_id").
   bool has_albums;
-  // The members of the parameter file that the content takes, under the same names.
+  // The texts in the parameter file that are sent with the file, under the same names.
   std::span<const char* const> texts;
 
   // Adds the credentials of the task's user to `record`.
   int32_t (*get_credentials)(const OruAct& activity, const OruCancel& cancel,
                              AbstractStorage::Metadata& record);
-  // Whether the storage and the folder need them too.
+  // Whether the storage asks the service for the folder. Then the storage and the folder need the
+  // credentials too.
   bool looks_folder_up;
-  // Otherwise a content that was not written to its end is only dropped.
+  // Whether a file that couldn't be sent to its end is closed. Otherwise it is only dropped.
   bool closes_after_failure;
 
   uint32_t log_module;
   int32_t log_site;
-  // Failures; 0 stands for that of the library below.
-  int32_t no_parameters;
-  int32_t not_json;
-  int32_t no_mime_type;
+  int32_t no_parameters;  // the code if the task's values can't be read; 0: the reader's own
+  int32_t not_json;       // the code if the parameter file isn't JSON; 0: the parser's own
+  int32_t no_mime_type;   // the code if the task names no MIME type
 };
 
-// Null for a service that takes no uploads.
+// Returns null if the service takes no uploads.
 const MediaService* FindMediaService(int32_t id);
 
 }  // namespace oru
