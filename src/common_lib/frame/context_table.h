@@ -39,6 +39,7 @@ class ContextTable {
   template <typename Make>
   int32_t Create(Make make) EXCLUDES(lock_) {
     base::Lock hold(lock_);
+    // The slot that was used last isn't tried, so no number is given out twice in a row.
     for (int32_t step = 1; step < kMostContexts; ++step) {
       const int32_t slot = (last_slot_ + step) % kMostContexts;
       if (slots_[slot] != nullptr) continue;

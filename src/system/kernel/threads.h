@@ -2,9 +2,9 @@
 // ours doesn't use these functions but platform::Thread (platform/named_thread.h), base::Mutex and
 // platform::Condition.
 //
-// They differ from POSIX in three ways. They return the results that error.h describes. Time-outs
-// are given in microseconds from now. And the functions that create something take a name for it;
-// only threads keep it.
+// They differ from POSIX in three ways. They return the results that error.h describes. The
+// time-outs of mutexes, condition variables and read-write locks are given in microseconds from
+// now. And the functions that create something take a name for it; only threads keep it.
 //
 // A function that differs from its POSIX original in nothing but its result is declared with
 // kMapped. The others are declared like any function. A function that fails to create an object

@@ -22,7 +22,7 @@ namespace settings_file {
 struct Header {
   uint32_t version;
   uint32_t record_count;
-  uint32_t data_size;  // of all values as stored
+  uint32_t data_size;  // how many bytes all texts and binary values take in the file
   uint32_t digest;
   uint8_t reserved[16];
 };
@@ -31,7 +31,7 @@ struct Header {
 struct Record {
   uint32_t id;
   SettingType type;
-  uint16_t size;  // of the value, a text's with its zero byte
+  uint16_t size;  // how many bytes the value has, with the zero byte at the end of a text
   uint16_t reserved;
   uint16_t digest;
   // The value of an integer. For a text or a binary value: the place in the reader's data area to
