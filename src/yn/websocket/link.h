@@ -60,8 +60,8 @@ class Link {
   int32_t StopBlocking();
   void Close();
 
-  // Guards changes of the next three members. Abort holds it while it uses the two ids, so neither
-  // can be closed meanwhile.
+  // Guards changes of `aborted_`, `resolver_` and `socket_`. Abort holds it while it uses the two
+  // ids, so neither can be closed meanwhile.
   base::Mutex lock_;
   std::atomic<bool> aborted_ = false;
   std::atomic<int32_t> resolver_ = kNone;

@@ -47,7 +47,7 @@ class UserData {
   int32_t SetRefreshToken(const KroYnAccessToken& token);
   void DestroyRefreshToken();
 
-  // Returns a DataState, or why there can be no token. The state counts for all of grant().
+  // Returns a DataState for all of grant(), or the code that says why there can be no token.
   int32_t GetAccessTokenState();
   const Grant& grant() const { return grant_; }
   int32_t SetAccessToken(const Grant& grant);

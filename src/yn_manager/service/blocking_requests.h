@@ -1,5 +1,6 @@
-// The request ids of the interface, and the wait that makes one blocking call of an operation's
-// beginning and its end. All calls are safe from any thread that holds none of the manager's locks.
+// The request ids of yn_manager_hul.h, and the blocking calls that are made on them: a BlockingCall
+// waits until the callback of an operation says that it has ended. All calls are safe from any
+// thread that holds none of the manager's locks.
 #pragma once
 
 #include <array>

@@ -1,4 +1,5 @@
-// What a willing authorisation server and web API say.
+// The answers of an authorisation server, and of a server for user information, that refuse
+// nothing.
 #pragma once
 
 #include <string>
@@ -9,7 +10,7 @@ inline constexpr char kUserAnswer[] =
     R"("subaccount":false,"parentalControl":{"RestrictChat":false,"RestrictUGM":true,)"
     R"("RestrictStoreContent":false}})";
 
-// `more` are further members, each with a comma before it.
+// `more` holds further members, each with a comma before it.
 inline std::string TokenAnswer(const std::string& token, const std::string& more = "") {
   return R"({"access_token":")" + token + R"(","token_type":"bearer","expires_in":3600)" + more +
          "}";
@@ -19,7 +20,7 @@ inline std::string SsoAnswer(const std::string& cookie) {
   return R"({"token_type":"bearer","scope":"openid","ynsso_token":")" + cookie + "\"}";
 }
 
-// The header lines of a redirect.
+// Returns the header lines of a redirect with an authorisation code.
 inline std::string GrantLines(const std::string& code, const std::string& query = "code=x") {
   return "Location: merun://local/hul?" + query + "\r\nX-YN-GRANT-CODE: " + code + "\r\n";
 }

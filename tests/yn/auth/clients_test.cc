@@ -43,7 +43,7 @@ class AuthTest : public testing::Test {
     config_.http_template = kroHttpCreateTemplate(contexts_.http(), "a", KRO_HTTP_VERSION_1_1, 0);
   }
 
-  // Each runs `operation(request)` on a new request.
+  // Returns the result of `operation(request)` on a new request of the token client.
   uint32_t OnTokenRequest(auto operation) {
     KroYnAuthTokenRequest* request;
     int32_t result = kroYnAuthTokenCreateRequest(&config_, &request);
@@ -51,6 +51,7 @@ class AuthTest : public testing::Test {
     kroYnAuthTokenDestroyRequest(request);
     return Code(result);
   }
+  // Returns the result of `operation(request)` on a new request of the account client.
   uint32_t OnCoreRequest(auto operation) {
     KroYnAuthCoreRequest* request;
     int32_t result = kroYnAuthCoreCreateRequest(&config_, &request);

@@ -19,13 +19,13 @@ string Atom(uint16_t type, const string& value, int length_size = 2) {
   return Big(type, 2) + Big(value.size(), length_size) + value;
 }
 
-// Up to the expiry.
+// Returns a ticket's parameters from the first to the expiry.
 string Times() {
   return Atom(8, string(20, '\0')) + Atom(1, Big(1, 4)) + Atom(7, Big(0x174876e8000, 8)) +
          Atom(7, Big(0x18bcfe56800, 8));
 }
 
-// Up to the prefix of entitlement ids.
+// Returns a ticket's parameters from the first to the prefix of entitlement ids.
 string Identity(const string& prefix = "PRE") {
   return Times() + Atom(2, Big(44, 8)) + Atom(4, "Alice_0123456789x") + Atom(8, "gb") +
          Atom(4, string(300, 't')) + Atom(8, prefix);
@@ -45,7 +45,8 @@ string Ticket(uint16_t version, const string& body, const string& after = "") {
 
 const string kLongId(32, 'L');
 
-// "PRE-one" with two values, and one with the longest id and a second time.
+// Returns two entitlements: "PRE-one" with two values, and one with the longest id and a second
+// time.
 string Entries() {
   return "\x43one" + Big(1, 8) + Big(3, 4) + Big(4, 4) + "\xa0" + kLongId + Big(5, 8) + Big(6, 8);
 }
@@ -168,7 +169,7 @@ TEST(TicketTest, LengthsThatLieAreRefused) {
   EXPECT_EQ(with_suffix("1234567"), kMalformed);
 }
 
-// Its judge is the address sanitizer.
+// The address sanitizer notices if the parser reads outside the ticket.
 TEST(TicketTest, NoDamageLeadsOutsideTheTicket) {
   std::minstd_rand random;
   for (const string& ticket : {Ticket21(), Ticket30(), Ticket40()}) {

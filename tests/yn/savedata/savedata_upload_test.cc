@@ -18,7 +18,7 @@ using testing::StartsWith;
 
 class SaveDataUploadTest : public testing::Test {
  protected:
-  // The service, with a certificate from a listed authority.
+  // Starts the storage service, with a certificate for `name` from a listed authority.
   void Start(const string& name) {
     const lab::Credential authority = lab::ListedAuthority(0);
     const lab::CertificateOrder order = {.name = name, .issuer = &authority, .key = authority.key};
@@ -46,7 +46,7 @@ class SaveDataUploadTest : public testing::Test {
     tls.Send(Response(header.find("forged") == string::npos ? 200 : 403));
   }
 
-  // The status, or the failure.
+  // Uploads save data, and returns the HTTP status or the failure.
   int32_t Upload(const string& info, const char* signature, const string& icon) {
     const int32_t request = kroNetHttpXmlCreateTransaction();
     int32_t result = kroNetHttpXmlPyxSetSaveDataBySignedRequest(request, info.c_str(), signature,

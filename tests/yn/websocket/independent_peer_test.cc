@@ -1,4 +1,5 @@
-// Against the lab's online service, whose WebSocket and TLS nobody here wrote.
+// Tests of the WebSocket client against the lab's online service, which uses WebSocket and TLS
+// libraries that aren't ours.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-// Against servers that say exact bytes.
+// Tests of the WebSocket client against servers that send exactly chosen bytes.
 #include "yn/websocket/websocket.h"
 
 #include <gmock/gmock.h>
@@ -36,7 +36,7 @@ using testing::ElementsAre;
 std::string Bytes(std::string_view hex) { return std::string(base::AsText(FromHex(hex))); }
 std::string Hex(std::string_view bytes) { return base::ToHex(base::AsBytes(bytes)); }
 
-// As a server sends it.
+// Returns a frame as a server sends it, without a mask. `first` is its first byte.
 std::string Frame(uint8_t first, const std::string& payload) {
   const size_t size = payload.size();
   std::string frame(1, static_cast<char>(first));
@@ -53,7 +53,7 @@ std::string KeyOf(const std::string& request) {
   return at == request.npos ? "" : request.substr(at + kName.size(), 24);
 }
 
-// `answer` with the proof for `request` in place of its "$".
+// Returns `answer`, in which the proof for `request` takes the place of "$".
 std::string Proved(std::string answer, const std::string& request) {
   const std::string text = KeyOf(request) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
   uint8_t digest[SHA_DIGEST_LENGTH], proof[29];
@@ -69,7 +69,7 @@ const std::string kConnection = "Connection: Upgrade\r\n";
 const std::string kProof = "Sec-WebSocket-Accept: $\r\n";
 const std::string kAcceptance = kStatus + kUpgrade + kConnection + kProof + "\r\n";
 
-// The server's end, with or without TLS.
+// The server's end of a connection, with or without TLS.
 class Wire {
  public:
   Wire(Peer& peer, const std::optional<lab::Credential>& credential) : peer_(peer) {
@@ -89,7 +89,8 @@ class Wire {
   void Accept() { Send(Proved(kAcceptance, ReadRequest())); }
   void AwaitEnd() { peer_.ReadToEnd(); }
 
-  // "HEADER payload": the header in hexadecimal up to its mask, and the payload unmasked.
+  // Reads a frame and returns it as "HEADER payload": the header in hexadecimal up to its mask, and
+  // the payload unmasked.
   std::string ReadFrame() {
     std::string header = Read(2);
     if (header.size() < 2) return "";
@@ -133,7 +134,7 @@ class WebSocketTest : public DeviceTest {
     param_.port = server_->port();
     Open();
   }
-  // With a server that accepts and then goes on with `script`.
+  // Connects to a server that accepts the handshake and then runs `script`.
   void Connect(std::function<void(Wire&)> script) {
     Serve([script](Wire& wire) {
       wire.Accept();
@@ -150,7 +151,7 @@ class WebSocketTest : public DeviceTest {
     for (std::string frame; !(frame = wire.ReadFrame()).empty();) heard_.Put(frame);
   }
 
-  // "TYPE payload", or the failure.
+  // Receives a message and returns it as "TYPE payload", or returns the failure.
   std::string Receive(uint32_t room = 20000) {
     std::vector<char> buffer(room, '?');
     KroYnWebSocketMessageType type;
@@ -169,7 +170,7 @@ class WebSocketTest : public DeviceTest {
     return kroYnWebSocketAddHttpRequestHeader(handle_, name.c_str(), name.size(), value.c_str(),
                                               value.size());
   }
-  // Until a call waits in the set of that name.
+  // Waits until a call waits in the epoll set of that name.
   static bool AwaitWaiter(std::string_view set) {
     return Eventually([set] {
       KroNetSockInfo records[16];
@@ -201,7 +202,8 @@ std::string Letters(size_t size) {
   return text;
 }
 
-// What a stream of 64 bytes makes of `bytes` when they come in pieces of that size.
+// Returns the messages that a stream of 64 bytes makes of `bytes`, when they come in pieces of that
+// size.
 std::string Messages(std::string_view bytes, size_t piece) {
   KroYnWebSocket::MessageStream stream(64, std::pmr::new_delete_resource());
   std::ostringstream out;
@@ -226,7 +228,7 @@ std::string Messages(std::string_view bytes, size_t piece) {
 TEST(MessageStream, GivesTheSameMessagesHoweverTheBytesAreSplit) {
   const std::string full = Letters(62);
   const std::pair<std::string, std::string> cases[] = {
-      // RFC 6455, 5.7.
+      // Examples of RFC 6455, section 5.7.
       {Bytes("81 05 48656c6c6f"), "1:Hello "},
       {Bytes("81 85 37fa213d 7f9f4d5158"), "1:Hello "},
       {Bytes("01 03 48656c  80 02 6c6f"), "1:Hello "},
@@ -235,7 +237,8 @@ TEST(MessageStream, GivesTheSameMessagesHoweverTheBytesAreSplit) {
       // Masked and empty fragments; long forms of short sizes; reserved bits.
       {Bytes("02 00  00 85 37fa213d 7f9f4d5158  00 01 21  80 00  81 00"), "2:Hello! 1: "},
       {Bytes("81 7e 0001 61  82 7f 0000000000000001 62  f1 01 63"), "1:a 2:b 1:c "},
-      // To the buffer's last byte, one right behind the other.
+      // Messages that fill the buffer to its last byte, one after the other, and some that are too
+      // long.
       {Frame(0x81, "a") + Frame(0x81, full) + Frame(0x81, full),
        "1:a 1:" + full + " 1:" + full + " "},
       {Frame(0x01, full.substr(0, 40)) + Frame(0x80, full.substr(40)), "1:" + full + " "},
@@ -244,7 +247,7 @@ TEST(MessageStream, GivesTheSameMessagesHoweverTheBytesAreSplit) {
       {Frame(0x01, full) + Bytes("80 7e 0000"), "80559f04"},
       {Bytes("81 7f 0000000100000001 61"), "80559f04"},
       {Bytes("81 7f ffffffffffffffff 61"), "80559f04"},
-      // Against the protocol.
+      // Frames that the protocol forbids.
       {Bytes("81 01 61  83 00"), "1:a 80559f09"},
       {Bytes("8b 00"), "80559f09"},
       {Bytes("08 00"), "80559f09"},
@@ -433,7 +436,7 @@ TEST_F(WebSocketTest, SendsNothingBehindAFrameThatATimeOutHasCut) {
   ASSERT_EQ(kroYnWebSocketSetTimeout(handle_, 0, 0, 0, 600'000'000), 0);
   std::atomic<uint32_t> result = 0;
   std::jthread sender([&] { result = Send(std::string(32 << 20, 'a')); });
-  heard_.Next(1);  // it also waits before its first byte, where a time-out cuts nothing
+  heard_.Next(1);  // a time-out before the first byte would cut nothing
   ASSERT_TRUE(AwaitWaiter("KroYnWsSend"));
   ASSERT_TRUE(PassTimeUntil(10min, [&] { return result != 0; }));
   EXPECT_EQ(result, 0x80559f0b);
@@ -537,7 +540,8 @@ TEST_F(WebSocketTest, OnlyAFailedLookupMayBeRepeatedAndAnAbortStays) {
   EXPECT_EQ(kroNetPoolDestroy(param_.netMemId), 0);
 }
 
-// Each third server is silent from the start, from the request on, or from its acceptance on.
+// One server in three is silent from the start, one from the request on, and one after its
+// acceptance.
 TEST_P(OverTcpAndTls, AnAbortOrACloseAtAnyMomentEndsTheCallAndLeavesNothing) {
   param_.host = "localhost";
   param_.netMemId = kroNetPoolCreate("pool", 0x4000, 0);

@@ -1,4 +1,4 @@
-// The tokenizer and the escaping.
+// Tests of the XML tokenizer and of escaping.
 #include "support/code.h"
 #include "yn/xml/xml_escape.h"
 #include "yn/xml/xml_parse.h"
@@ -13,7 +13,7 @@ constexpr XmlDefEntry kInside[] = {{"e", 0}, {"t", 1}, kXmlDefEnd};
 constexpr const XmlDefEntry* kLevels[] = {kRoot, kInside};
 constexpr XmlDef kFilter = {kLevels, 2};
 
-// Ends are written with their depth and entry.
+// Writes events as text. An element's end is written with its depth and entry.
 int32_t Note(XmlParseInfo*, int32_t event, uint32_t depth, uint32_t entry, const char* name,
              const char* value, void* user) {
   string& events = *static_cast<string*>(user);

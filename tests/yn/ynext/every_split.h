@@ -1,4 +1,4 @@
-// For the parsers that take chunks.
+// Feeds a text to a parser in every possible way of splitting it.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -8,11 +8,12 @@
 #include <string_view>
 #include <vector>
 
-// Each lies in a block of exactly its size, so that the address sanitizer sees a read beside it.
+// The pieces of a text. Each lies in a block of exactly its size, so that the address sanitizer
+// notices a read outside it.
 using Chunks = std::vector<std::vector<char>>;
 
-// What `parse(Chunks)` makes of `text`: the same whole, byte by byte, and cut in two anywhere
-// in its last hundred bytes.
+// Returns what `parse(Chunks)` makes of `text`. The result has to be the same for the whole text,
+// for single bytes, and for two pieces that are cut anywhere in the last hundred bytes.
 std::string InEverySplit(std::string_view text, auto parse) {
   const std::string whole = parse(Chunks{{text.begin(), text.end()}});
   Chunks bytes;

@@ -1,4 +1,4 @@
-// Transactions, the pool of connections, and URLs.
+// Tests of HTTP transactions, the pool of connections, and URLs.
 #include "http/client/web_contexts.h"
 #include "net/libnet/library.h"
 #include "support/code.h"

@@ -1,4 +1,4 @@
-// The streaming parser, its escapes, and the reader of server errors.
+// Tests of the streaming parser, its escapes, and the reader of server errors.
 #include "yn/ynext/json/json_parse.h"
 
 #include "support/code.h"
@@ -11,7 +11,8 @@ namespace {
 using std::string;
 using testing::EndsWith;
 
-// An event is written as its kind or value, then @depth, .entry unless 0, and #index in an array.
+// Writes events as text: first the kind or the value, then "@" and the depth, "." and the entry
+// unless it is 0, and "#" and the index in an array.
 int32_t Note(JsonParseInfo*, int32_t event, uint32_t depth, uint32_t entry, const char* name,
              const JsonValueElm* value, int32_t index, void* user) {
   string& events = *static_cast<string*>(user);

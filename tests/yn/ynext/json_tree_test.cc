@@ -1,4 +1,4 @@
-// Trees: reading them, changing them, writing them.
+// Tests of JSON trees: reading, changing and writing them.
 #include "support/code.h"
 #include "yn/ynext/json/json_doc_builder.h"
 #include "yn/ynext/json/json_doc_parser.h"

@@ -1,4 +1,4 @@
-// Heaps, objects, lists and rings.
+// Tests of heaps, objects, lists and rings.
 #include <unistd.h>
 
 #include <random>
@@ -67,7 +67,7 @@ TEST(Object, GoesBackToItsRecordWithItsLastPointer) {
   int alive = 0;
   IntrusivePtr<Counted> head(new (first) Counted(&alive));
   head->next = new (second) Counted(&alive);
-  head = head->next;  // from inside the object that this ends
+  head = head->next;  // `next` lies in the object that this destroys
   EXPECT_EQ(alive, 1);
   EXPECT_EQ(first.blocks, 0);
   const IntrusivePtr<RefObject> copy = head;

@@ -2,5 +2,5 @@
 
 #include <cstdint>
 
-// As the library takes its times: in microseconds.
+// A minute in microseconds, as the library takes its time limits.
 constexpr uint32_t kMinute = 60'000'000;

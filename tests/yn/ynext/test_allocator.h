@@ -1,4 +1,5 @@
-// An allocator record that fails from a chosen allocation on, and wants all its blocks back.
+// An allocator record for tests. It can fail from a chosen allocation on, and checks that all its
+// blocks are freed.
 #pragma once
 
 #include <gtest/gtest.h>

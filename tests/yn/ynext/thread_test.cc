@@ -1,4 +1,4 @@
-// Threads, conditions, handles and the two queues.
+// Tests of threads, conditions, handles and the two queues.
 #include <future>
 #include <latch>
 
@@ -137,12 +137,12 @@ class WorkQueueTest : public testing::Test {
     if (result < 0) delete item;
     return result;
   }
-  // One whose Run gives its id.
+  // Queues an item whose Run returns its id.
   uint32_t Enqueue(int32_t id) {
     return Enqueue(id, {.run = [id] { return id; },
                         .finish = [this](int32_t result) { results_.Put(result); }});
   }
-  // Item 0 runs until it is cancelled.
+  // Queues item 0, which runs until it is cancelled.
   void OccupyWorker() {
     Enqueue(0, {.run = [this] { return running_.count_down(), aborted_.wait(), 0; },
                 .abort = [this] { aborted_.count_down(); }});
@@ -224,13 +224,13 @@ class EventQueueTest : public testing::Test {
   uint32_t Put(uint32_t record, uint32_t timeout = 0) {
     return queue_.Enqueue(&record, sizeof(record), timeout);
   }
-  // The record, or the failure.
+  // Takes a record, and returns it or the failure.
   uint32_t Get(uint32_t timeout = 0) {
     uint32_t record;
     const int32_t result = queue_.Dequeue(&record, sizeof(record), timeout);
     return result < 0 ? result : record;
   }
-  // The result of `call`, which waits until `release`.
+  // Returns the result of `call()`, which waits until `release()` has been called.
   static uint32_t Blocked(auto call, auto release) {
     auto result = std::async(std::launch::async, call);
     EXPECT_TRUE(AwaitTimedWait(1s));

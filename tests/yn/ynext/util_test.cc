@@ -1,4 +1,4 @@
-// Numbers, base64, characters, ids, JIDs and settings.
+// Tests of numbers, Base64, characters, ids, JIDs and settings.
 #include "base/bytes.h"
 #include "base/text.h"
 #include "support/code.h"

@@ -1,4 +1,4 @@
-// Requests in a user's name, with the whole account manager behind them.
+// Tests of requests in a user's name, with the whole account manager behind them.
 
 #include <future>
 
@@ -56,7 +56,7 @@ TEST_F(BearerTest, EveryRequestCarriesTheTokenAndGivesItsManagerRequestBack) {
   server_.Answer(200, kUserAnswer);
   server_.Answer(204);
   const auto request = NewRequest();
-  // More often than the manager has request ids.
+  // This is more often than the manager has request ids.
   for (int round = 0; round < 70; ++round) ASSERT_EQ(request->SetRequestAccessToken(&handle_), 0);
   EXPECT_EQ(request->SendRequest(&handle_, nullptr, 0), 0);
   EXPECT_EQ(request->GetResultCode(&handle_), 0);
@@ -81,7 +81,7 @@ TEST_F(BearerTest, ACancellationEndsTheFetchWithItsOwnCode) {
 }
 
 TEST_F(BearerTest, OnlyASuccessfulStatusIsNoRefusal) {
-  // Else the HTTP library itself refuses a 302 that leads nowhere.
+  // Otherwise the HTTP library would follow the 302, which leads nowhere, and fail.
   kroHttpSetAutoRedirect(client_.GetTemplate().GetId(), 0);
   const string late_code = R"({"pad":")" + string(4095, 'x') + R"(","error":{"code":1}})";
   const struct {

@@ -1,4 +1,4 @@
-// Requests and their operations, with the updater and scripted servers.
+// Tests of requests and their operations, with the updater and scripted servers.
 
 #include <future>
 
@@ -156,7 +156,7 @@ TEST_F(RequestListTest, ThreadsMayReadClearAndDeleteTheSameRequest) {
 
 class OperationsTest : public RequestListTest {
  protected:
-  // The installed system is 01.610.001.
+  // The system's installed version is 01.610.001.
   void Start(const char* environment = "yn") {
     MakeSampleDevice(device_, {{"OnlineEnvironment", environment}});
     lab::InstallCaList(device_.folder());
@@ -290,7 +290,7 @@ TEST_F(OperationsTest, AForcedUpdateStopsEveryRoadToACodeOrAToken) {
   }
   EXPECT_EQ(server_.connections(), 0);
 
-  // The password has been taken by then.
+  // The update is asked for only after the password has been accepted.
   AnswerSignIn();
   const int32_t login = Ready(NewLoginRequest());
   EXPECT_EQ(Code(kroYnManagerCoreBind(login, nullptr, &kLoginId, &kPassword, &account_id_)),

@@ -1,5 +1,6 @@
-// The update list and the account servers on loopback. Unlike the lab's online service they know
-// any number of accounts, and can keep an answer back until the test lets it go.
+// A server on loopback that has the update list and plays the account servers. Unlike the lab's
+// online service it knows any number of accounts, and can keep an answer back until the test
+// releases it.
 #pragma once
 
 #include <condition_variable>
@@ -18,7 +19,8 @@ inline constexpr char kInfoPath[] = "/vl/api/v1/users/me/info";
 inline constexpr char kTicketPath[] = "/nav/auth_token";
 inline constexpr char kListPath[] = "/update/kx9/list/eu/kx9-updatelist.xml";
 
-// Tokens end in their account's number, from 0 to 99.
+// Returns a text that ends with an account's number in two digits. The server finds the account by
+// it.
 inline std::string TokenText(std::string_view start, int number) {
   return std::string(start) + static_cast<char>('0' + number / 10) +
          static_cast<char>('0' + number % 10);
@@ -66,17 +68,18 @@ class AccountServer {
            "account_file_key = 000102030405060708090a0b0c0d0e0f\n";
   }
 
-  // In place of the usual answer to the requests that contain `text`; an empty one restores it.
+  // Sets the answer to all requests that contain `text`. An empty `response` restores the usual
+  // answer.
   void Answer(const std::string& text, const std::string& response) {
     std::lock_guard hold(lock_);
     answers_[text] = response;
   }
 
-  // The requests that contain `text` get no answer in between.
+  // Keeps back the answers to all requests that contain `text`, until Release is called.
   void Hold(std::string_view text = kTokenPath) { SetHeld(text); }
   void Release() { SetHeld({}); }
 
-  // Those that have come and contain `text`.
+  // Returns the requests that have come and contain `text`.
   std::vector<std::string> Requests(std::string_view text) {
     std::lock_guard hold(lock_);
     std::vector<std::string> found = requests_;

@@ -1,4 +1,4 @@
-// The blocking calls, from the interface to the servers and back.
+// Tests of the blocking calls, from the interface to the servers and back.
 #include <random>
 
 #include "base/byte_writer.h"
@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// What the four kinds of callback hear, as text.
+// Writes down, as text, what the four kinds of callback are told.
 class Listener {
  public:
   Listener() {
@@ -61,7 +61,7 @@ std::string LongTokenAnswer(size_t length) {
          R"(","token_type":"bearer","expires_in":3600})";
 }
 
-// Of version 2.1, with no more than it takes to read its expiry.
+// Returns a ticket of version 2.1 that holds just enough for its expiry to be read.
 std::string Ticket(std::chrono::minutes life) {
   const auto expiry = std::chrono::system_clock::now().time_since_epoch() + life;
   std::string ticket(72, '\0');
@@ -181,7 +181,7 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
   }
 }
 
-// The list comes over plain HTTP, so anybody on the way may have written it.
+// The update list comes over plain HTTP, so anybody on the way may have written it.
 TEST_F(ManagerTest, AForcedUpdateRefusesTokensUntilTheListNoLongerAsksForIt) {
   server_.Answer(kListPath,
                  Response(200, UpdateList(R"(<force_update><system level0_system_version=)"
@@ -296,7 +296,7 @@ TEST_F(ManagerTest, AbortsAndDeletionsInFlightLeaveNothingInTheHeap) {
                 (round % 3 == 2 && fetched == Failure(0x80550002)))
         << testing::PrintToString(fetched);
   }
-  // The last command goes just after its callback.
+  // The last command is deleted just after its callback.
   EXPECT_TRUE(Eventually([&] { return GetMemoryUse().now <= idle; }));
 }
 

@@ -70,10 +70,10 @@ void kroYnArchTerm();
 // Makes the global heap. kroYnArchInit does this for everybody who needs the heap.
 int32_t kroYnGlobalHeapInit(uint32_t size);
 void kroYnGlobalHeapTerm();
-// Returns the record of the global heap. The record is always there, also while the heap isn't.
+// Returns the record of the global heap. The record always exists, even while the heap doesn't.
 KroYnAllocator* kroYnGlobalHeapGetAllocator();
-// Returns the same record, which also names KRO_YN_ERROR_OUT_OF_MEMORY as the code for a lack of
-// memory.
+// Returns the record of the global heap as one that names a result code:
+// KRO_YN_ERROR_OUT_OF_MEMORY.
 KroYnAllocatorEx* kroYnGlobalHeapGetAllocatorEx();
 // Returns the global heap as the standard containers want it.
 std::pmr::memory_resource* kroYnGlobalHeapGetResource();

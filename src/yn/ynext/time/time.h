@@ -34,6 +34,8 @@ struct Time {
   Time& operator+(const Time& other) { return Add(other.tick, 1); }
   Time& operator+(KroRtcTick ticks) { return Add(ticks, 1); }
 
+  // ---- Comparisons, with another time or with a tick
+
   auto operator<=>(const Time&) const = default;
   auto operator<=>(KroRtcTick other) const { return tick <=> other; }
   bool operator==(const Time&) const = default;
