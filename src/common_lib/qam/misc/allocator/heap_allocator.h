@@ -1,5 +1,6 @@
-// A heap with a name and a fixed size. Each service takes its memory from a heap of its own, so a
-// service that needs too much can't take it from the others.
+// The heap of the application framework (qam). It has a name and a fixed size. Each service takes
+// its memory from a heap of its own, so a service that needs too much can't take it from the
+// others.
 //
 // A heap may be used from any thread. It may also be a static object, and be used before `main`
 // begins.
