@@ -47,8 +47,8 @@ class PowerControl {
   // failure.
   static int32_t UnmountHddIfPossible();
 
-  // From now on the disk is never switched off. The main function calls this before it hands the
-  // console over to the main processor, which needs the disk.
+  // From now on the disk is never switched off. The main function calls this when the process ends,
+  // before it boots the main processor.
   static int32_t PrepareShutdown();
 
  private:
