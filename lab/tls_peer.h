@@ -34,6 +34,7 @@ class TlsEnd {
   std::string Goodbye();
   // Sends bytes as they are. Returns false if the other side has closed the connection.
   bool SendRaw(std::string_view bytes);
+  // Sends `data` in TLS records. Returns false if the other side has closed the connection.
   bool Send(std::string_view data) { return SendRaw(Encrypt(data)); }
   void Disconnect() { socket_ = {}; }
 

@@ -27,7 +27,9 @@ class WebServer {
   // Starts nginx. `authority` issues its certificate, which is for "localhost". The server accepts
   // clients whose certificates are from the same authority.
   static WebServer Nginx(const std::filesystem::path& folder, const Credential& authority);
+  // Starts Squid, which is a proxy.
   static WebServer Squid(const std::filesystem::path& folder);
+  // Starts Apache.
   static WebServer Apache(const std::filesystem::path& folder);
   ~WebServer();
   WebServer(const WebServer&) = delete;

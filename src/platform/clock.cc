@@ -15,16 +15,17 @@ namespace platform {
 namespace {
 
 constexpr int64_t kNanoseconds = 1'000'000'000;
-// What 64 bits of nanoseconds hold on either side of 1970, with room for shifts: 200 years.
+// 64 bits of nanoseconds reach 292 years to either side of 1970. 200 of them leave room for the
+// shifts below.
 constexpr int64_t kLastSecond = 200LL * 365 * 86400;
 
-std::atomic<int64_t> passed_time{0};      // nanoseconds that tests let pass
-std::atomic<int64_t> real_time_shift{0};  // nanoseconds by which the process set its clock
+std::atomic<int64_t> passed_time{0};      // nanoseconds that PassTime has let pass
+std::atomic<int64_t> real_time_shift{0};  // nanoseconds by which SetRealTime has moved its clock
 std::atomic<TimeZone> time_zone{TimeZone{0, 0}};
 std::atomic<int32_t> rtc_result{0};
 std::atomic<uint8_t> rtc_status{1};
 
-// By how much device.conf has the time of day run ahead of the host's.
+// The nanoseconds by which the time of day runs ahead of the host's, as device.conf wants it.
 int64_t ConfiguredShift() {
   static const int64_t shift =
       base::ParseNumber<int32_t>(DeviceSetting("clock_shift")).value_or(0) * kNanoseconds;
@@ -41,7 +42,7 @@ const int64_t process_start = ReadHost(CLOCK_MONOTONIC);
 
 int64_t RealTime() { return ReadHost(CLOCK_REALTIME) + ConfiguredShift() + passed_time; }
 
-// Times before 1970 have negative seconds; nanoseconds always count upwards.
+// Splits a time into seconds, which are negative before 1970, and nanoseconds, which never are.
 Timespec Split(int64_t nanoseconds) {
   int64_t seconds = nanoseconds / kNanoseconds;
   int64_t rest = nanoseconds % kNanoseconds;

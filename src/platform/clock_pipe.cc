@@ -38,7 +38,7 @@ void FollowClockPipe() {
   const std::string path = DeviceFolder() + "/clock";
   struct stat status;
   if (stat(path.c_str(), &status) != 0 || !S_ISFIFO(status.st_mode)) return;
-  // As a writer too, so that the pipe doesn't end when another writer leaves.
+  // The pipe is opened for writing, too. Otherwise it would end when its last writer leaves.
   const int pipe = open(path.c_str(), O_RDWR | O_CLOEXEC);
   if (pipe < 0) return;
   static base::NoDestructor<Thread> thread;

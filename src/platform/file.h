@@ -38,6 +38,7 @@ int32_t Open(const char* path, int32_t flags, mode_t mode);
 int32_t Stat(const char* path, struct stat* status);
 // Returns the status of a symbolic link itself, where Stat follows the link.
 int32_t LinkStat(const char* path, struct stat* status);
+
 int32_t Truncate(const char* path, int64_t length);
 int32_t Unlink(const char* path);
 int32_t Rename(const char* from, const char* to);
@@ -45,6 +46,7 @@ int32_t MakeDirectory(const char* path, mode_t mode);
 int32_t RemoveDirectory(const char* path);
 // Removes a file, an empty folder, or a symbolic link (but not the file behind it).
 int32_t Remove(const char* path);
+
 int32_t ChangeMode(const char* path, mode_t mode);
 int32_t ChangeMode(int32_t descriptor, mode_t mode);
 // Sets two times of the file at `path`: that of its last access and that of its last change. Null

@@ -6,7 +6,8 @@
 
 namespace {
 
-// It is the thread sanitizer that would object.
+// Only under the thread sanitizer can this test fail: it reports locks that are taken in two
+// orders.
 TEST(Mutex, InheritsNoOrderFromTheOneThatStoodInItsPlace) {
   std::optional<base::Mutex> a(std::in_place);
   std::optional<base::RecursiveMutex> b(std::in_place);

@@ -20,7 +20,7 @@ void Write(const std::filesystem::path& file, const std::string& text) {
   std::ofstream(file) << text;
 }
 
-// What a path holds for the process, or minus the error.
+// Returns the contents of a file as the process sees it, or the negative error number as text.
 std::string Content(const char* path) {
   const int32_t result = Open(path, kReadOnlyFile, 0);
   if (result < 0) return std::to_string(result);
@@ -130,7 +130,7 @@ TEST_F(FileTest, NothingLeadsOutOfTheRootOrAPartition) {
   EXPECT_EQ(Content("/user/up"), missing);
   EXPECT_EQ(Content("/user/host"), missing);
   EXPECT_EQ(Content("/user/top"), "in the partition");
-  // The read-only partition has a second way in, but not through itself.
+  // The partition's folder can also be reached by its own path, but not through "/user/..".
   EXPECT_EQ(Open("/user/../dev/da0x13.crypt/file", kReadWrite, 0), -kNoEntry);
 
   EXPECT_EQ(Unlink("/ryx_user/folder/secret"), -kNoEntry);
@@ -164,7 +164,7 @@ TEST_F(FileTest, NamesAreChangedWhereTheyStand) {
   EXPECT_EQ(Stat("/ryx_user/a/b/moved", &status), 0);
   EXPECT_EQ(status.st_mode & 07777, 0400u);
 
-  // A link is removed and asked about itself, and followed by Stat.
+  // Stat follows a link. LinkStat and Unlink take the link itself.
   std::filesystem::create_symlink("a/b/moved", device_.ryx_user_partition() / "link");
   EXPECT_EQ(Stat("/ryx_user/link", &status), 0);
   EXPECT_TRUE(S_ISREG(status.st_mode));
@@ -195,7 +195,7 @@ TEST_F(FileTest, AFolderIsEmptiedByItsDescriptor) {
   EXPECT_EQ(Remove("/ryx_user/a"), -kNoEntry);
 }
 
-// A file is never open on a partition that is gone.
+// An open file must keep its partition from being unmounted, however close the two calls come.
 TEST_F(FileTest, OpeningAndUnmountingDoNotRace) {
   std::atomic<bool> stop = false;
   std::atomic<int> opened = 0;
@@ -206,7 +206,7 @@ TEST_F(FileTest, OpeningAndUnmountingDoNotRace) {
         const base::Descriptor file(Open("/user/file", kReadOnlyFile, 0));
         if (!file) continue;
         ++opened;
-        // Still mounted, or this could not be found.
+        // While the file is open, the partition is mounted. So the file must be found.
         struct stat status;
         EXPECT_EQ(Stat("/user/file", &status), 0);
       }

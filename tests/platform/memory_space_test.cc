@@ -36,7 +36,8 @@ class TestSpace {
   MemorySpace* const space_;
 };
 
-// Does what the space's caller does and keeps its own list of what must be true.
+// Allocates and frees at random, keeps a list of its own of what is allocated, and checks the space
+// against that.
 class Model {
  public:
   Model(MemorySpace& space, unsigned seed) : space_(space), random_(seed) {}
@@ -79,7 +80,7 @@ class Model {
  private:
   using Block = std::pair<char*, char>;  // its memory, and what all of it is filled with
 
-  // Mostly small, at times a good part of the space.
+  // Returns a size that is mostly small, and at times a good part of the space.
   size_t Size() { return random_() % (space_.size() >> random_() % 16 | 1); }
 
   Block TakeAny() {
@@ -105,7 +106,7 @@ class Model {
     EXPECT_TRUE(blocks_.try_emplace(static_cast<char*>(memory), fill).second);
   }
 
-  // A free piece a sixteenth larger than what is needed is always found.
+  // An allocation may fail only if no free piece is larger than what it needs by a sixteenth.
   void ExpectFull(size_t size, size_t alignment) {
     const size_t needed = size + kRecordSize + 15 + (alignment > 16 ? alignment + 16 : 0);
     EXPECT_LT(LargestGap(), std::max<size_t>(needed, 32) * 17 / 16 + 16);
@@ -196,7 +197,8 @@ TEST(MemorySpaceTest, AFullSpaceGrowsABlockIntoASmallOneThatWasFreed) {
   EXPECT_EQ(space->Reallocate(memory, 200), memory);
 }
 
-// Frees the blocks of a row in that order; the last one is used for a second time.
+// Each case frees the blocks of a row in the given order. The last number is a block that is free
+// already, which must be noticed.
 TEST(MemorySpaceDeathTest, UseAfterFreeEndsTheProcess) {
   for (const std::vector<int>& order : std::vector<std::vector<int>>{
            {1, 1}, {0, 1, 1}, {1, 0, 1}, {2, 1, 1}, {1, 2, 1}, {0, 2, 1, 1}, {0, 1, 2, 3, 2}}) {
@@ -223,7 +225,7 @@ TEST(MemorySpaceDeathTest, ForeignPointersEndTheProcess) {
                "memory space: .*foreign");
 }
 
-// The address sanitizer reports the write itself.
+// Without the address sanitizer the damage is noticed when a block is freed; with it, at the write.
 TEST(MemorySpaceDeathTest, WritingPastTheEndEndsTheProcess) {
   TestSpace space(10'000);
   char* volatile memory = static_cast<char*>(space->Allocate(24));

@@ -18,15 +18,16 @@ std::atomic<int64_t> seconds_behind{0};
 
 }  // namespace
 
-// Every reading of the clocks in this program comes here. A wall clock that reads behind the
-// kernel's is what a wait sees when the clock is set forward right after the wait has begun.
+// Replaces the C library's function in this whole program. It can make the wall clock read behind
+// the kernel's. That is what a wait sees if somebody sets the clock forward right after it has
+// begun.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
   const long result = syscall(SYS_clock_gettime, clock, time);
   if (clock == CLOCK_REALTIME) time->tv_sec -= seconds_behind;
   return static_cast<int>(result);
 }
 
-// To unlock another thread's mutex is an experiment here and no mistake.
+// One test unlocks another thread's mutex on purpose, which the thread sanitizer would report.
 extern "C" const char* __tsan_default_options() { return "report_mutex_bugs=0"; }
 
 namespace platform {
@@ -79,7 +80,7 @@ TEST(MutexTest, DefaultsAreErrorChecking) {
   EXPECT_EQ(pthread_mutex_unlock(&mutex), 0);
 }
 
-// Each wait must last its time, though a wait by the wall clock would end at once.
+// Each wait must last its whole time. A wait that follows the wall clock would end at once.
 TEST(TimeoutTest, SettingTheClockDoesNotEndAWait) {
   pthread_mutex_t free_mutex, held_mutex;
   InitMutex(&free_mutex, nullptr);
@@ -96,7 +97,7 @@ TEST(TimeoutTest, SettingTheClockDoesNotEndAWait) {
     EXPECT_EQ(InAnotherThread(wait), kTimedOut);
     EXPECT_GE(steady_clock::now() - start, timeout);
   };
-  // The thread sanitizer knows no locking by another clock, so under it there is none.
+  // Under the thread sanitizer these time-outs do follow the wall clock (thread.cc).
 #ifndef __SANITIZE_THREAD__
   seconds_behind = 3600;
 #endif

@@ -110,6 +110,7 @@ class ScriptedServer {
             peer.Send(responses[turn]);
           }
         }) {}
+  // Lets a test write the responses in braces.
   explicit ScriptedServer(std::initializer_list<std::string> responses)
       : ScriptedServer(std::vector<std::string>(responses)) {}
 

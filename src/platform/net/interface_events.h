@@ -61,10 +61,10 @@ class InterfaceEvents {
   int descriptor() const { return wake_.get(); }
 
  private:
+  // The monitor changes the members of this class, under its own lock.
   friend class InterfaceMonitor;
 
-  // Readable while `pending_` isn't 0. All members below it belong to the InterfaceMonitor, whose
-  // lock guards them.
+  // Readable while `pending_` isn't 0.
   base::Descriptor wake_;
   int32_t interface_index_ = 0;
   uint64_t pending_ = 0;

@@ -26,7 +26,9 @@ class InterfaceMonitor {
   // SetInterfaceUp calls this when it has brought an interface up or down. So the receivers get the
   // event, and any change of the link, before SetInterfaceUp returns.
   void OnSwitched(int32_t interface_index, bool up) EXCLUDES(lock_);
+  // Does the work of PostInterfaceEvents.
   void Post(int32_t interface_index, uint64_t events, int32_t error) EXCLUDES(lock_);
+  // Does the work of PostPlugEvent.
   int32_t PostPlug(int32_t interface_index) EXCLUDES(lock_);
 
  private:
@@ -36,8 +38,11 @@ class InterfaceMonitor {
   // Reads the state of all interfaces and gives the receivers the events for what has changed.
   // Returns false if the state can't be read now; the next call then finds those changes, too.
   bool Update() REQUIRES(lock_);
+  // Gives events to every receiver of the interface.
   void PostLocked(int32_t interface_index, uint64_t events, int32_t error) REQUIRES(lock_);
+  // Gives events to one receiver, and tells the listeners.
   void Give(InterfaceEvents* receiver, uint64_t events) REQUIRES(lock_);
+  // Adds events to those that the receiver can take, and makes its descriptor readable.
   static void MakePending(InterfaceEvents* receiver, uint64_t events);
 
   base::Mutex lock_;

@@ -77,7 +77,7 @@ struct InterfaceRecord {
   uint32_t link_status;  // Ethernet: bit 0 link present; 67 is 1000BaseT in full duplex
   uint32_t reserved7;
   int32_t up_seconds;  // since this process first saw the interface up
-  int32_t send_rate0;  // bits per second, like the three fields below
+  int32_t send_rate0;
   int32_t receive_rate0;
   int32_t send_rate1;
   int32_t receive_rate1;
@@ -107,6 +107,7 @@ std::string GetInterfaceName(int32_t index);
 // interface_events.h have kInterfaceUp or kInterfaceDown before the call returns, also if nothing
 // has changed. If it fails, they get no event.
 int32_t SetInterfaceUp(const char* name, bool up);
+// Sets the size of the largest packet that the interface sends.
 int32_t SetInterfaceMtu(const char* name, int32_t mtu);
 
 // Returns the netmask of the class that the address belongs to: 8, 16 or 24 bits.

@@ -1,7 +1,7 @@
 // Sockets below the IP layer. The DHCP client needs them, because it must send and receive while
 // its interface has no address yet. They get the packets of all interfaces.
 //
-// These sockets can be members of event sets, and CloseSocket (socket.h) closes them. They exist
+// Event sets take such a socket as a member, and CloseSocket (socket.h) closes it. It can be opened
 // only in a network that belongs to the process (network_interface.h).
 #pragma once
 

@@ -45,10 +45,9 @@ struct PppoeStatus {
   Discovery discovery_state = kSearching;
   ErrorTag error_tag = kNoTag;
   Link link_status = kNoFailure;
-  // The addresses are in network order, and complete when `phase` is kConnected.
-  uint32_t address = 0;
-  uint32_t peer = 0;
-  uint32_t dns_servers[2] = {};  // zeros if the peer has named none
+  uint32_t address = 0;          // in network order; known when `phase` is kConnected
+  uint32_t peer = 0;             // in network order; known when `phase` is kConnected
+  uint32_t dns_servers[2] = {};  // in network order; zeros if the peer has named none
 };
 
 // Begins to connect, which goes on in the background. The connection lasts until StopPppoe, but no

@@ -62,6 +62,7 @@ int32_t Accept(int32_t socket, SocketAddress* peer);
 int32_t Connect(int32_t socket, const SocketAddress& address);
 // Ends receiving (`how` is 0), sending (1) or both (2).
 int32_t Shutdown(int32_t socket, int32_t how);
+
 int32_t GetLocalAddress(int32_t socket, SocketAddress* address);
 int32_t GetPeerAddress(int32_t socket, SocketAddress* address);
 

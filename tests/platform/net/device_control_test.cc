@@ -53,7 +53,7 @@ class DeviceControlTest : public testing::Test {
     std::string_view bytes;
     uint8_t form = 1;
   };
-  // The driver's answer is left in `buffer_`.
+  // Joins a network. The driver's answer is in `buffer_` afterwards.
   int32_t Join(std::string_view name, const Key& key) {
     buffer_.assign(2240, 0);
     Put(&buffer_, 12, static_cast<uint32_t>(name.size()));

@@ -1,4 +1,4 @@
-// The network of the lab: lab/network.
+// Interfaces and routes, tested in the network that lab/network makes.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -36,7 +36,7 @@ std::vector<Route> Routes() {
 
 class NetworkTest : public testing::Test {
  protected:
-  // As the process does it, without DHCP.
+  // Connects "eth0" as network control does with a static address.
   static void Connect() {
     ASSERT_EQ(SetInterfaceUp("eth0", true), 0);
     ASSERT_EQ(
@@ -164,7 +164,8 @@ TEST_F(NetworkTest, ANeighborIsDeletedOnlyOnTheInterfaceThatIsGiven) {
   EXPECT_THAT(lab::Run("ip neighbour"), testing::StartsWith("10.7.0.7 dev eth0"));
 }
 
-// The host's network, or one that another process has made.
+// Here the device owns another network than the one that the test runs in. The process would be in
+// the same position in the host's network.
 TEST(ForeignNetworkTest, NothingChanges) {
   const TestDevice device("own_network = net:[4026531840]\n");
   const std::string before = lab::Run("ip address; ip route; ip neighbour");
