@@ -23,38 +23,6 @@ int32_t AuthCache::Hold::CreateValue(const RequestHead& request, std::pmr::strin
                          out);
 }
 
-bool AuthCache::Hold::stale() const {
-  base::Lock lock(cache_->mutex_);
-  return entry_->challenge->stale;
-}
-
-AuthMarks AuthCache::Hold::marks() const {
-  base::Lock lock(cache_->mutex_);
-  return entry_->marks;
-}
-
-void AuthCache::Hold::SetMarks(AuthMarks marks) {
-  base::Lock lock(cache_->mutex_);
-  entry_->marks = marks;
-}
-
-void AuthCache::Hold::CopyCredentials(std::pmr::string& username,
-                                      std::pmr::string& password) const {
-  base::Lock lock(cache_->mutex_);
-  username = entry_->username;
-  password = entry_->password;
-}
-
-bool AuthCache::Hold::SetCredentials(const Credentials& credentials) {
-  if (!Keeps(credentials)) return false;
-  std::pmr::string username(credentials.username, cache_->memory_);
-  std::pmr::string password(credentials.password, cache_->memory_);
-  base::Lock lock(cache_->mutex_);
-  entry_->username.swap(username);
-  entry_->password.swap(password);
-  return true;
-}
-
 void AuthCache::Hold::End(Outcome outcome) {
   AuthCache* const cache = std::exchange(cache_, nullptr);
   if (cache == nullptr) return;
@@ -75,7 +43,8 @@ AuthCache::Entry::Entry(const AuthPlace& place, const Challenge& first_challenge
       username(credentials.username, memory),
       password(credentials.password, memory) {}
 
-// A proxy and a server may share host and port, and still must not get each other's credentials.
+// A proxy and a server may have the same host and port. Even then neither gets the other's
+// credentials.
 bool AuthCache::Entry::Covers(const AuthPlace& place, bool proxy) const {
   if (challenge->of_proxy() != proxy || host != place.host || port != place.port) return false;
   return proxy || (scheme == place.scheme && place.path.starts_with(folder));

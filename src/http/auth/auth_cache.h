@@ -1,9 +1,12 @@
-// The credentials that a context has used, with the places where they apply.
+// The cache of credentials: the user names and passwords that a context has used, with the places
+// where they apply.
 //
-// An entry is made on trial, and its request holds it until the next response tells whether it
-// works. Only entries that have worked are sent unasked. A held entry is never deleted.
+// When a request answers a challenge, it adds an entry for its credentials and holds it until the
+// next response tells whether the server has accepted them. Once they have been accepted, later
+// requests send them without being asked. An entry is never deleted while a request holds it.
 //
-// Safe on every thread. Throws std::bad_alloc when memory ends. Results: http/http_error.h.
+// Any thread may call all functions. They throw std::bad_alloc if there is no memory. Results are
+// in http/http_error.h.
 #pragma once
 
 #include <array>
@@ -21,7 +24,7 @@
 
 namespace http {
 
-// What is asked for. A proxy has the scheme "http" and no path.
+// The place that credentials are for. A proxy has the scheme "http" and no path.
 struct AuthPlace {
   std::string_view scheme;
   std::string_view host;
@@ -30,10 +33,14 @@ struct AuthPlace {
 };
 
 struct AuthMarks {
-  enum Status { kUnregistered, kRegistered, kQualified };  // new, imported, proven
+  enum Status {
+    kUnregistered,  // added by a request, and not accepted yet
+    kRegistered,    // imported
+    kQualified,     // accepted by the server or the proxy
+  };
 
   Status status = kUnregistered;
-  bool save = false;  // it is exported
+  bool save = false;  // the entry is a part of exports
 };
 
 class AuthCache {
@@ -41,7 +48,7 @@ class AuthCache {
   using Entries = std::pmr::list<Entry>;
 
  public:
-  // Holds one entry, or none. It ends before the cache does, and one thread at a time uses it.
+  // Holds one entry, or none. One thread at a time uses it, and the cache outlives it.
   class Hold {
    public:
     Hold() = default;
@@ -51,24 +58,24 @@ class AuthCache {
 
     explicit operator bool() const { return cache_ != nullptr; }
 
-    // These need an entry. The first is createAuthValue with its challenge and its credentials.
+    // Writes the header value that sends the entry's credentials, by createAuthValue. There must be
+    // an entry.
     int32_t CreateValue(const RequestHead& request, std::pmr::string& out) const;
-    bool stale() const;
-    AuthMarks marks() const;
-    void SetMarks(AuthMarks marks);
-    void CopyCredentials(std::pmr::string& username, std::pmr::string& password) const;
-    // False, and nothing changes, for credentials above 255 characters.
-    bool SetCredentials(const Credentials& credentials);
 
-    // These let go of the entry, if there is one. It has worked:
+    // Lets go of the entry, if there is one, because its credentials were accepted. From now on
+    // they are sent without being asked for.
     void Qualify() { End(Outcome::kWorked); }
-    // It has failed, and is deleted unless somebody else holds it:
+
+    // Lets go of the entry, if there is one, because its credentials were refused. It is deleted
+    // unless another request holds it.
     void Discard() { End(Outcome::kFailed); }
-    // Nothing was learnt:
+
+    // Lets go of the entry, if there is one, when nothing was learnt about it.
     void Release() { End(Outcome::kUnknown); }
 
    private:
     friend class AuthCache;
+    friend class AuthEntryFields;
     enum class Outcome { kWorked, kFailed, kUnknown };
 
     Hold(AuthCache& cache, Entries::iterator entry) : cache_(&cache), entry_(entry) {}
@@ -80,36 +87,48 @@ class AuthCache {
 
   explicit AuthCache(std::pmr::memory_resource* memory) : memory_(memory), entries_(memory) {}
 
-  // A new entry for the folder of `place` and all below it; `save` is for Export. None for
-  // credentials above 255 characters. None either when the cache is full: it then loses the entry
-  // that was used last and is not held.
+  // Adds an entry for the folder of `place` and everything below it, and returns a hold on it. With
+  // `save` it becomes a part of exports.
+  //
+  // Adds nothing if the name or the password is longer than 255 characters, or if the cache is
+  // full. A full cache instead deletes one entry, so that there is room the next time: of those
+  // that nobody holds, the one that was used last.
   Hold Add(const AuthPlace& place, const Challenge& challenge, const Credentials& credentials,
            bool save);
 
-  // The entry to send unasked to a server, or to a proxy.
+  // Finds the accepted credentials for a place, which are sent before anybody asks for them.
+  // `proxy` says whether the place is a proxy.
   Hold GetPreemptive(const AuthPlace& place, bool proxy);
-  // The entry that answers `challenge`, which it keeps in place of its old one.
+
+  // Finds the credentials that answer `challenge`, accepted or not. The entry keeps the challenge
+  // in place of its old one.
   Hold GetPrompted(const AuthPlace& place, const Challenge& challenge);
 
   // Deletes the entries that nobody holds.
   void Flush();
 
-  // Any number is taken; below 1 nothing is stored. Entries beyond it go one by one, with each Add.
+  // Sets how many entries there may be; below 1 nothing is stored. If there are more, each Add
+  // deletes one.
   void SetEntryMax(int32_t entry_max);
   int32_t entry_max() const;
 
-  // The entries to be saved, in the format of auth_export.cc. Without a buffer only `size` is told.
+  // Writes the entries that were added with `save`, in the format of auth_export.cc, and sets
+  // `size` to what that takes. With an empty buffer only `size` is set.
   int32_t Export(std::span<uint8_t> buffer, size_t& size) const;
-  // Adds the entries of an export, on trial. Those before a failure stay.
+
+  // Adds the entries of an export. They are only sent when asked for, until they have been
+  // accepted. If the data is damaged, the entries before the damage stay.
   int32_t Import(std::span<const uint8_t> data);
 
  private:
+  friend class AuthEntryFields;
   using RealmDigest = std::array<uint8_t, 16>;
 
   struct Entry {
     Entry(const AuthPlace& place, const Challenge& first_challenge, const Credentials& credentials,
           std::pmr::memory_resource* memory);
 
+    // Whether the credentials are for this place. `proxy` says whether the place is a proxy.
     bool Covers(const AuthPlace& place, bool proxy) const;
 
     std::pmr::string scheme;
@@ -124,12 +143,15 @@ class AuthCache {
     AuthMarks marks;
   };
 
+  // Whether the credentials are short enough for an entry.
   static bool Keeps(const Credentials& credentials);
   static RealmDigest DigestOfRealm(const Challenge& challenge);
-  // The entry for the deepest folder among those that cover `place` and that `fits` accepts.
+  // Finds the entry with the longest folder among those that cover `place` and that `fits` accepts.
   Entries::iterator searchAuthCache(const AuthPlace& place, bool proxy, const auto& fits)
       REQUIRES(mutex_);
+  // Moves the entry to the front, and holds it. Holds nothing for `entries_.end()`.
   Hold Use(Entries::iterator entry) REQUIRES(mutex_);
+  // Whether so many entries more are allowed.
   bool HasRoom(int64_t entries) const REQUIRES(mutex_);
   void Write(base::ByteWriter& out) const REQUIRES(mutex_);
 

@@ -2,11 +2,12 @@
 //
 //   tag 1      the most entries, and how many the cache had, saved or not
 //
-// Then the saved entries, the one that is unused longest first:
+// Then come the entries that were added to be saved. The one that has not been used for the longest
+// time is the first:
 //
 //   tag 2      the MD5 digest of the realm
 //   tag 3      the user name, in 256 bytes
-//   tag 4      the password likewise, in the clear: the caller guards the export
+//   tag 4      the password, in 256 bytes and in the clear, so the caller guards the export
 //   tag 5      stale (1 byte), the type, the lengths of kChallengeTexts, those texts
 //   tag 6      the place as a URL, with a NUL
 //   tag 0xff
@@ -26,7 +27,7 @@ namespace {
 
 enum Tag : uint8_t { kCache = 1, kRealm, kUsername, kPassword, kChallenge, kPlace, kEnd = 0xff };
 
-// Its texts lie in the cache or in the export.
+// One entry of an export. Its texts are views into the cache or into the export.
 struct SavedEntry {
   std::span<const uint8_t> realm_digest;
   Credentials credentials;
@@ -143,7 +144,7 @@ int32_t AuthCache::Export(std::span<uint8_t> buffer, size_t& size) const {
 int32_t AuthCache::Import(std::span<const uint8_t> data) {
   base::ByteReader header(data);
   const uint8_t tag = header.Little<uint8_t>();
-  header.Little<uint32_t>();  // the cache keeps its own maximum
+  header.Little<uint32_t>();  // the exporter's maximum, which an import doesn't take over
   const int64_t count = header.Little<uint32_t>();
   if (!header.ok()) return kBufferTooSmall;
 

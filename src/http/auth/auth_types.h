@@ -1,4 +1,4 @@
-// What callers of the HTTP library see of authentication.
+// The types with which callers of the HTTP library answer challenges (kroHttpSetAuthInfoCallback).
 #pragma once
 
 #include <cstddef>
@@ -11,12 +11,15 @@ enum KroHttpAuthType : int32_t {
   KRO_HTTP_AUTH_PROXY_DIGEST = 3,
 };
 
-// The room for a user name or a password, with its NUL.
+// The size of the buffers for a user name and a password, with a NUL.
 constexpr size_t KRO_HTTP_CREDENTIAL_SIZE = 256;
 
-// Asked for the credentials of `realm`, which it writes to `username` and `password`; a negative
-// answer says that there are none. `need_entity` is 0. `entity_body` and `entity_size` may receive
-// the body for Digest's "auth-int". Credentials with `*save` set are exported with the cache.
+// The function that is asked for the user name and the password when a server or a proxy wants them
+// for `realm`. It writes them to `username` and `password`, and returns a negative number if it has
+// none. If it sets `*save`, they become a part of kroHttpAuthCacheExport.
+//
+// `need_entity` is always 0. `entity_body` and `entity_size` may be set to the request's body,
+// which a Digest answer of the kind "auth-int" signs.
 using KroHttpAuthInfoCallback = int32_t (*)(int32_t request_id, KroHttpAuthType type,
                                             const char* realm, char* username, char* password,
                                             int32_t need_entity, uint8_t** entity_body,

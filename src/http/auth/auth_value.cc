@@ -17,7 +17,7 @@ namespace http {
 namespace {
 
 constexpr size_t kLongestCredential = 256;
-// Every request is signed as the first one with its nonce.
+// How many requests have used the nonce. Every request says that it is the first.
 constexpr std::string_view kNonceCount = "00000001";
 
 // The MD5 digest of texts with ":" between them.
@@ -60,8 +60,8 @@ void _kroHttpCreateBasicAuthHeader(const Credentials& credentials, std::pmr::str
   out.assign("Basic ").append(encoded);
 }
 
-// Servers are used to this form, so it stays: all items are quoted and end in
-// ", ", and those of "qop" are there even when the challenge had none.
+// Writes every item in quotes and with a ", " behind it, also the last, and the items for "qop"
+// even if the challenge had none. Servers are used to this form.
 int32_t _kroHttpCreateDigestAuthHeader(const Challenge& challenge, const Credentials& credentials,
                                        const RequestHead& request, std::string_view entity_body,
                                        std::pmr::string& out) {

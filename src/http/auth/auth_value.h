@@ -11,15 +11,19 @@
 
 namespace http {
 
-// Of each, 256 characters count.
+// A user name and a password. Only the first 256 characters of each are used.
 struct Credentials {
   std::string_view username;
   std::string_view password;
 };
 
-// Basic or Digest, as the challenge asks. Digest signs the method and the target of `request`, and
-// for "auth-int" its `entity_body`; it gives kBadMethod for a custom method, and kBadArgument for
-// texts that would end the header line. Throws std::bad_alloc when the memory of `out` ends.
+// Writes the value that answers a challenge, Basic or Digest, as the challenge asks. A Digest
+// answer signs the method and the target of `request`, and also `entity_body` if the challenge asks
+// for "auth-int".
+//
+// A Digest answer fails with kBadMethod for a method without a number in KroHttpMethods, and with
+// kBadArgument if one of its texts has a line end. Throws std::bad_alloc if the memory of `out` is
+// full.
 int32_t createAuthValue(const Challenge& challenge, const Credentials& credentials,
                         const RequestHead& request, std::string_view entity_body,
                         std::pmr::string& out);

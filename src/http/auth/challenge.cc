@@ -16,14 +16,15 @@ constexpr struct {
                    {"opaque", &Challenge::opaque}, {"algorithm", &Challenge::algorithm},
                    {"qop", &Challenge::qop},       {"domain", &Challenge::domain}};
 
-// Takes all before the first of `ends` off the front of `rest`.
+// Takes the text before the first character of `ends` off the front of `rest`.
 std::string_view TakeUpTo(std::string_view& rest, std::string_view ends) {
   const std::string_view taken = rest.substr(0, rest.find_first_of(ends));
   rest.remove_prefix(taken.size());
   return taken;
 }
 
-// Takes a parameter off the front of `rest` and returns its value. Quotes know no escapes.
+// Takes a parameter off the front of `rest` and returns its value. A value in quotes ends with the
+// next quote, also behind a backslash.
 OptionalText getAuthValue(std::string_view& rest) {
   TakeUpTo(rest, "=");
   if (rest.empty()) return std::nullopt;

@@ -1,4 +1,5 @@
-// What a server or a proxy says when it wants credentials. Results: http/http_error.h.
+// Challenges: what a server or a proxy says when it wants a user name and a password. Results are
+// in http/http_error.h.
 #pragma once
 
 #include <array>
@@ -15,7 +16,7 @@ namespace http {
 constexpr int32_t kUnauthorized = 401;
 constexpr int32_t kProxyUnauthorized = 407;
 
-// Its texts lie elsewhere: in a response's header, in an export, in a StoredChallenge.
+// One challenge. Its texts are views into a response's header, an export or a StoredChallenge.
 struct Challenge {
   KroHttpAuthType type = KRO_HTTP_AUTH_BASIC;
   OptionalText realm;
@@ -24,7 +25,7 @@ struct Challenge {
   OptionalText opaque;
   OptionalText algorithm;
   OptionalText domain;
-  bool stale = false;  // the credentials were right, only their nonce was too old
+  bool stale = false;  // the credentials were right, but were sent with a nonce that is too old
 
   bool of_proxy() const {
     return type == KRO_HTTP_AUTH_PROXY_BASIC || type == KRO_HTTP_AUTH_PROXY_DIGEST;
@@ -32,23 +33,23 @@ struct Challenge {
   bool digest() const { return type == KRO_HTTP_AUTH_DIGEST || type == KRO_HTTP_AUTH_PROXY_DIGEST; }
 };
 
-// In the order of an export.
+// The texts of a challenge, in the order in which an export has them.
 inline constexpr std::array kChallengeTexts = {&Challenge::realm,     &Challenge::qop,
                                                &Challenge::nonce,     &Challenge::opaque,
                                                &Challenge::algorithm, &Challenge::domain};
 
-// Reads the first challenge in the header of a response with that status. kNotFound when there is
-// none, kBadResponse when it is empty, kUnknownAuthType when it is neither Basic nor Digest.
+// Reads the first challenge in the header of a response with that status. Gives kNotFound if there
+// is none, kBadResponse if it is empty, and kUnknownAuthType if it is neither Basic nor Digest.
 int32_t _kroHttpParseAuth(Challenge& challenge, std::string_view header, int32_t status);
 
-// A copy of a challenge that owns its texts. Throws std::bad_alloc when memory ends.
+// A copy of a challenge that owns its texts. Throws std::bad_alloc if there is no memory.
 class StoredChallenge {
  public:
   StoredChallenge(const Challenge& challenge, std::pmr::memory_resource* memory);
   StoredChallenge(const StoredChallenge&) = delete;
   StoredChallenge& operator=(const StoredChallenge&) = delete;
 
-  // After a failure it is as it was.
+  // Replaces the challenge by a copy of another one. If that throws, the old one stays.
   void Assign(const Challenge& challenge);
 
   const Challenge& operator*() const { return challenge_; }

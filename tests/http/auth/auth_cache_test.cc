@@ -6,6 +6,7 @@
 #include <thread>
 #include <vector>
 
+#include "http/auth/auth_entry_fields.h"
 #include "http/auth/digest_check.h"
 #include "http/http_error.h"
 #include "support/device.h"
@@ -19,7 +20,8 @@ using Hold = AuthCache::Hold;
 
 AuthPlace At(std::string_view path) { return {"http", "example.com", 8080, path}; }
 
-// Digest, because its value shows whose entry it is.
+// Returns a Digest challenge. Its answer has the user name in the clear, which shows whose entry
+// was used.
 Challenge Asking(std::string_view realm = "realm", std::string_view nonce = "nonce",
                  KroHttpAuthType type = KRO_HTTP_AUTH_DIGEST) {
   Challenge challenge;
@@ -29,7 +31,7 @@ Challenge Asking(std::string_view realm = "realm", std::string_view nonce = "non
   return challenge;
 }
 
-// Empty without an entry.
+// Returns an item of the value that an entry makes, or an empty text if there is no entry.
 std::string ItemOf(const Hold& entry, const std::string& item = "username") {
   if (!entry) return "";
   std::pmr::string value(std::pmr::new_delete_resource());
@@ -110,16 +112,17 @@ TEST_F(AuthCacheTest, WhatOneHolderChangesTheOthersSee) {
   Challenge stale = Asking();
   stale.stale = true;
   const Hold second = cache_.GetPrompted(At("/"), stale);
-  EXPECT_TRUE(first.stale());
+  AuthEntryFields fields(first);
+  EXPECT_TRUE(fields.stale());
 
-  EXPECT_TRUE(first.SetCredentials({"new", "secret"}));
-  EXPECT_FALSE(first.SetCredentials({"cut", std::string(256, 'p')}));
-  first.SetMarks({AuthMarks::kQualified, true});
+  EXPECT_TRUE(fields.SetCredentials({"new", "secret"}));
+  EXPECT_FALSE(fields.SetCredentials({"cut", std::string(256, 'p')}));
+  fields.SetMarks({AuthMarks::kQualified, true});
   std::pmr::string username(&memory_);
   std::pmr::string password(&memory_);
-  second.CopyCredentials(username, password);
+  AuthEntryFields(second).CopyCredentials(username, password);
   EXPECT_EQ(password, "secret");
-  EXPECT_TRUE(second.marks().save);
+  EXPECT_TRUE(AuthEntryFields(second).marks().save);
   EXPECT_EQ(Unasked(At("/")), "new");
 }
 

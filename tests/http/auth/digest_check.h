@@ -1,4 +1,4 @@
-// What a server does with the value of a Digest "Authorization".
+// Helpers that check the value of a Digest "Authorization" line as a server does.
 #pragma once
 
 #include <string>
@@ -16,7 +16,7 @@ inline std::string Md5(const std::string& text) {
   return base::ToHex(base::AsBytes(Md5Bytes(text)));
 }
 
-// What stands in the quotes of the first item `name`.
+// Returns the value of an item, without its quotes, or "(none)" if there is no such item.
 inline std::string DigestItem(const std::string& text, const std::string& name) {
   const size_t found = text.find(" " + name + "=\"");
   if (found == text.npos) return "(none)";
