@@ -1,4 +1,4 @@
-// What a server that nobody here wrote sees of the client.
+// What the client sends in a handshake, as the openssl command sees it.
 #include <regex>
 
 #include "ssl_fixture.h"

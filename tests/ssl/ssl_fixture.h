@@ -1,5 +1,5 @@
-// What the tests of the SSL library share: a context on a device with its CA list, certificates,
-// and the openssl command as the server.
+// The fixture of the SSL library's tests: a context on a device with its CA list file, and
+// certificates. The server is the openssl command.
 #pragma once
 
 #include <arpa/inet.h>
@@ -19,7 +19,7 @@
 
 using base::ErrorCode;
 
-// Making RSA keys takes long, so these borrow theirs.
+// Makes an authority, with the key of a listed one, because making an RSA key takes long.
 inline lab::Credential MakeAuthority(const std::string& name, lab::CertificateOrder order = {}) {
   order.name = name;
   order.is_authority = true;
@@ -27,6 +27,7 @@ inline lab::Credential MakeAuthority(const std::string& name, lab::CertificateOr
   return lab::MakeCertificate(order);
 }
 
+// Makes a certificate for a server or a client, with the key of a listed authority.
 inline lab::Credential MakeLeaf(const lab::Credential* issuer, lab::CertificateOrder order = {}) {
   if (order.name.empty()) order.name = "localhost";
   order.issuer = issuer;
@@ -53,7 +54,8 @@ inline std::string OutputOf(const std::string& line) {
   return command.output();
 }
 
-// Serves one connection with server.pem and server.key, and sends each line back reversed.
+// The openssl command as a server with server.pem and server.key. It serves one connection, and
+// sends each line back reversed.
 class OpensslServer : public Command {
  public:
   explicit OpensslServer(const std::string& options = "")
@@ -82,7 +84,7 @@ struct Client {
   int32_t Send(std::string_view text) const {
     return kroSslSend(id, text.data(), static_cast<int32_t>(text.size()));
   }
-  // A failure comes as its code.
+  // Receives once. Returns the bytes, or the code of a failure as a text.
   std::string Receive(int32_t size = 100) const {
     std::string text(size, '\0');
     const int32_t result = kroSslRecv(id, text.data(), size);
@@ -126,7 +128,7 @@ class SslTest : public DeviceTest {
 
   const std::filesystem::path ca_list_ = lab::InstallCaList(device_.folder());
   const int32_t context_ = kroSslInit(131072);
-  // Trusted through the CA list.
+  // An authority of the CA list file, which is trusted without being loaded.
   const lab::Credential listed_authority_ = lab::ListedAuthority(0);
   const lab::Credential good_server_ = MakeLeaf(&listed_authority_);
 };

@@ -16,7 +16,8 @@ std::string Proxy(const std::string& challenge = "Basic realm=\"p\"") {
 
 class AuthTest : public ManyHostsTest {
  protected:
-  // The callback notes "type realm", and gives the user names "1", "2" and so on.
+  // Lets the callback answer with the user names "1", "2" and so on. It stores "type realm" in
+  // `questions_`.
   void GiveCredentials() {
     const auto give = [](int32_t, KroHttpAuthType type, const char* realm, char* username, char*,
                          int32_t, uint8_t**, uint32_t*, int32_t* save, void* self) {
@@ -145,7 +146,7 @@ TEST_F(AuthTest, ATunnelIsSignedAsConnectAndNoServerSpeaksForTheProxy) {
             Md5(Md5("1:p:") + ":n:" + Md5("CONNECT:a.test:443")));
   EXPECT_EQ(values[2], "");
 
-  // The same port, now as a server.
+  // A server that sends a 407 gets no credentials, even if it has the port of the proxy.
   kroHttpSetProxy(template_, 0, 1, "", 0);
   EXPECT_EQ(Run(proxy_url(), {Proxy()}), 407u);
   EXPECT_EQ(Sent("Proxy-Authorization"), Texts{""});
@@ -156,7 +157,8 @@ TEST_F(AuthTest, ATunnelIsSignedAsConnectAndNoServerSpeaksForTheProxy) {
 TEST_F(AuthTest, ThoseOfAProxyGoWhenTheProxyDoes) {
   GiveCredentials();
   Run(proxy_url(), {Redirect(301, "/moved")});
-  // A remembered redirect is offered before each attempt, while the connection is free.
+  // The callback is asked about a remembered redirect before each attempt. At that moment no
+  // request has the connection, so its proxy can be changed.
   struct Attempts {
     int32_t connection;
     int count = 0;

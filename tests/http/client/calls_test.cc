@@ -17,7 +17,7 @@ constexpr uint32_t kBadArgument = 0x804311fe;
 
 using CallsTest = ClientTest;
 
-// Room for what the calls below hand out.
+// Receives what the calls below give.
 struct {
   int32_t number;
   uint32_t size;
@@ -40,7 +40,7 @@ struct Call {
     takes, #call, [](int32_t id) { return call; } \
   }
 
-// In an order that they can be made in.
+// The calls, in an order in which they all can succeed.
 const Call kCalls[] = {
     CALL("X", kroHttpGetMemoryPoolStats(id, &out.pool)),
     CALL("X", kroHttpCreateTemplate(id, nullptr, 1, 0)),
@@ -96,7 +96,7 @@ const Call kCalls[] = {
     CALL("X", kroHttpTerm(id)),
 };
 
-// Makes the call with about that much stack below it.
+// Makes the call when the thread has about so many bytes of stack left.
 [[gnu::noinline]] uint32_t WithStackLeft(size_t bytes, const Call& call, int32_t id) {
   static_cast<volatile char*>(alloca(platform::StackLeft() - bytes))[0] = 0;
   const volatile uint32_t result = call.make(id);
@@ -107,7 +107,8 @@ TEST_F(CallsTest, EachCallChecksItsStackAndTakesItsKindsOfId) {
   const int32_t connection = Connect("http://h");
   const std::pair<char, int32_t> ids[] = {
       {'X', context_}, {'T', template_}, {'C', connection}, {'R', NewGet(connection)}};
-  // A thread's stack is all there; the main thread's may not grow as far as it says.
+  // This runs on a new thread, whose stack has its full size from the beginning. That of the main
+  // thread may not be able to grow so far.
   std::thread([&] {
     for (const Call& call : kCalls) {
       SCOPED_TRACE(call.text);
@@ -143,7 +144,7 @@ TEST_F(CallsTest, WhatIsRefused) {
   const int32_t r = NewGet(c);
   const int32_t t = template_;
 #define REFUSED(code, call) EXPECT_EQ(Code(call), code)
-  // Before the id is looked at.
+  // A call checks these arguments before the id.
   REFUSED(kBadArgument, kroHttpGetMemoryPoolStats(0, nullptr));
   REFUSED(kBadArgument, kroHttpReadData(0, nullptr, 1));
   REFUSED(kBadArgument, kroHttpGetStatusCode(0, nullptr));
@@ -306,7 +307,7 @@ TEST_F(CallsTest, MemoryMayEndAnywhere) {
     for (const auto& step : steps) {
       ids.push_back(step(ids.back()));
       if (ids.back() >= 0) continue;
-      // The second is the gzip decoder's word for it.
+      // 0x80431081 is what the gzip decoder gives without memory.
       EXPECT_THAT(Code(ids.back()), testing::AnyOf(kNoMemory, 0x80431081)) << size;
       failed_steps.insert(ids.size());
       break;

@@ -1,4 +1,4 @@
-// For tests that drive the HTTP library as a service does.
+// The fixture of tests that use the HTTP library as a service does.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -21,7 +21,7 @@
 #include "support/scripted_server.h"
 #include "system/kernel/process.h"
 
-// Letters that gzip can only halve.
+// Returns a text that gzip can only make half as long.
 inline std::string Letters(size_t size) {
   std::minstd_rand random(size);
   std::string text(size, '\0');
@@ -43,7 +43,7 @@ inline std::string Gzip(std::string text) {
   return packed;
 }
 
-// A whole response with its body in chunks of at most 700 bytes.
+// Returns a whole response with its body in chunks of at most 700 bytes.
 inline std::string ChunkedResponse(std::string_view body, const std::string& lines = "") {
   std::string response = "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n" + lines + "\r\n";
   for (size_t at = 0; at < body.size(); at += 700) {
@@ -57,18 +57,18 @@ inline std::string ChunkedResponse(std::string_view body, const std::string& lin
 
 constexpr char kGzipLine[] = "Content-Encoding: gzip\r\n";
 
-// A context with the template "abc". Each test ends with the proof that no socket, epoll set or
-// resolver outlives the context.
+// Has a context with the template "abc". After each test it checks that no socket, epoll set or
+// resolver has outlived the context.
 class ClientTest : public StartedTest {
  protected:
   ClientTest() {
-    // So that whatever forgets the context's pool fails.
+    // Anything that takes memory without naming the context's pool fails from now on.
     std::pmr::set_default_resource(std::pmr::null_memory_resource());
     WriteSettings(device_, "SystemSoftwareVersion = 1\n");
     kroKernelRyxInit();
     context_ = kroHttpInit(net_pool_, ssl_context_, 0x20000);
     template_ = kroHttpCreateTemplate(context_, "abc", KRO_HTTP_VERSION_1_1, 0);
-    // A test that goes wrong doesn't hang.
+    // So a test that goes wrong doesn't hang.
     kroHttpSetRecvTimeOut(template_, 20'000'000);
   }
   ~ClientTest() override {
@@ -81,7 +81,7 @@ class ClientTest : public StartedTest {
 
   static int32_t OpenSockets() { return kroNetGetSockInfo(-1, nullptr, 0, 0); }
 
-  // Whether some thread's call is waiting for a socket.
+  // Whether a thread waits for a socket or on an epoll handle.
   static bool IsBlocked() {
     KroNetSockInfo sockets[16];
     const int32_t count = kroNetGetSockInfo(-1, sockets, 16, 0);
@@ -107,7 +107,7 @@ class ClientTest : public StartedTest {
     return kroHttpSendRequest(request, piece.data(), piece.size());
   }
 
-  // The status, or the failure of the call.
+  // Returns the response's status, or the failure of the call.
   static uint32_t Status(int32_t request) {
     int32_t status = 0;
     const int32_t result = kroHttpGetStatusCode(request, &status);
@@ -119,7 +119,8 @@ class ClientTest : public StartedTest {
     return error;
   }
 
-  // Appends to `body` until a read gives nothing, and returns that read's result.
+  // Reads the whole body, and appends it to `body`. Returns the result of the last read, 0 or a
+  // failure.
   static uint32_t Read(int32_t request, std::string& body, size_t step = 4096) {
     std::string piece(step, '\0');
     int32_t size;
@@ -132,7 +133,7 @@ class ClientTest : public StartedTest {
     return body;
   }
 
-  // A whole GET that must succeed.
+  // Makes a whole GET request, which must succeed, and returns the body.
   static std::string Fetch(int32_t connection) {
     const int32_t request = NewGet(connection);
     EXPECT_EQ(Send(request), 0u);

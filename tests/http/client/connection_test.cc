@@ -1,4 +1,4 @@
-// Sockets from request to request, and who may touch them.
+// How a connection keeps its socket from request to request, and who may use it.
 
 #include <future>
 

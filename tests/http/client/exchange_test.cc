@@ -42,7 +42,7 @@ TEST_F(ExchangeTest, GivesTheBodyInPiecesUpToItsLimit) {
   EXPECT_EQ(Get(exchange, server.Url(), 10), -5);
 }
 
-// A server that keeps sending, a byte at a time, and is never late by any other time-out.
+// A server that sends a byte now and then, so that no other time-out ever ends.
 struct Trickle {
   const char* phase;
   std::string_view begin;

@@ -1,4 +1,5 @@
-// The limits of the cookie jar and of the redirect cache allow more than a small pool holds.
+// A context with little memory, which its cookies and redirects can fill although they are within
+// their limits.
 #include "http/client/client_fixture.h"
 
 namespace {

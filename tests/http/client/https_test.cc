@@ -87,7 +87,7 @@ TEST_F(HttpsTest, AProxyThatOpensNoTunnelGetsNothingMore) {
   EXPECT_EQ(kroHttpGetCookieStats(context_, &cookies), 0);
   EXPECT_EQ(cookies.number, 0);
 
-  // The last proxy is gone.
+  // The proxy of the last round has closed its port.
   const int32_t request = NewGet(Connect("http://h.test"));
   EXPECT_EQ(Send(request), 0x80431084);
   EXPECT_EQ(LastError(request), 0x8041013d);

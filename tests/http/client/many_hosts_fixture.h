@@ -1,5 +1,5 @@
-// Any number of hosts without a name server: all requests go to one proxy, which answers in their
-// place, in tunnels too.
+// The fixture of tests with many hosts, which need no name server: all requests go to one proxy,
+// and that answers in the place of the hosts, also over TLS.
 #pragma once
 
 #include <deque>
@@ -29,13 +29,14 @@ class ManyHostsTest : public ClientTest {
     kroHttpsDisableOption(template_, KRO_SSL_OPTION_VERIFY_SERVER);
   }
 
-  // On a connection of its own.
+  // Makes a request on a connection of its own.
   int32_t New(const std::string& url, int32_t method = KRO_HTTP_METHOD_GET, uint64_t length = 0) {
     return kroHttpCreateRequestWithURL(Connect(url), method, url.c_str(), length);
   }
 
-  // Sends `request`, or the last piece of its body. It gets `responses` in turn, then a 200.
-  // Returns the status, or the failure.
+  // Sends `request` with `piece` as the last piece of its body. The proxy answers with `responses`,
+  // one after the other, and then with a 200. Returns the status that the request has in the end,
+  // or its failure.
   uint32_t Run(int32_t request, const Texts& responses = {}, std::string_view piece = {}) {
     {
       std::lock_guard hold(lock_);
@@ -51,7 +52,8 @@ class ManyHostsTest : public ClientTest {
     return Run(New(url), responses);
   }
 
-  // Of the requests of the last run: "METHOD target body". In a tunnel the target is only a path.
+  // Returns what the last Run has asked the proxy for: "METHOD target body" for each attempt. The
+  // target is a URL, or a path if the request came over TLS.
   Texts Asked() const {
     Texts asked;
     for (const std::string& request : Seen()) {
@@ -60,7 +62,8 @@ class ManyHostsTest : public ClientTest {
     }
     return asked;
   }
-  // The value of a header line in each of them; empty where there is none.
+  // Returns the value of a header line in each attempt of the last Run. It is empty if there was no
+  // such line.
   Texts Sent(std::string_view name) const {
     Texts values;
     for (const std::string& request : Seen()) {

@@ -15,7 +15,7 @@ class ReceivingTest : public ClientTest {
     }
   };
 
-  // From a server that says `response` and closes.
+  // Makes a request to a server that sends `response` and closes.
   Outcome Receive(const std::string& response) {
     ScriptedServer server([&](Peer& peer) {
       peer.ReadRequest();
@@ -35,7 +35,8 @@ class ReceivingTest : public ClientTest {
 };
 
 TEST_F(ReceivingTest, EveryFramingIsReadWholeAndLeavesTheSocketClean) {
-  // The second unpacks to far more than one read takes.
+  // The text of many "z" is much longer than one read takes, but only a few bytes when it is
+  // packed.
   for (const std::string& text : {Letters(5000), std::string(20'000, 'z')}) {
     const struct {
       std::string response;
@@ -101,7 +102,8 @@ TEST_F(ReceivingTest, OddAndDamagedResponses) {
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: identity, chunked\r\n\r\n2\r\nab\r\n0\r\n\r\n",
        {0, "ab"}},
       {"HTTP/1.1 101 X\r\n\r\nanother protocol", {0x80431064, ""}},
-      // A short read would pass for the end: only a peer's close lets its bytes through first.
+      // The caller would take a short read for the end of the body. So the bytes before a failure
+      // are only returned if the peer has closed.
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\n", {0x80431064, "ab"}},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\nzz\r\n\r\n",
        {0x80431064, ""}},
@@ -132,7 +134,8 @@ TEST_F(ReceivingTest, SomeResponsesHaveNoBodyWhateverTheySay) {
                          Response(200, "", kGzipLine),
                          "HTTP/1.1 200 OK\r\nContent-Length: 7\r\n\r\n", Response(200, "next")});
   const int32_t connection = Connect(server.Url());
-  // None is read or deleted: each has given the connection back by itself.
+  // No response is read, and no request deleted. So the next request only gets the connection if a
+  // response without a body gives it back by itself.
   kroHttpSetConnectTimeOut(connection, 2'000'000);
   for (const uint32_t status : {204, 304, 200}) {
     const int32_t request = NewGet(connection);

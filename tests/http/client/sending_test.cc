@@ -15,7 +15,7 @@ std::string Lines(const std::string& host) {
 }
 
 TEST_F(SendingTest, RequestsAreExactlyTheseBytes) {
-  // Not by the header's word: nothing may follow either.
+  // Checks the end of the request itself, not only what its header says: nothing may follow it.
   std::vector<std::string> received(6);
   ScriptedServer server([&](Peer& peer) {
     received[peer.number()] = peer.ReadRequest();
@@ -42,7 +42,7 @@ TEST_F(SendingTest, RequestsAreExactlyTheseBytes) {
   EXPECT_EQ(Code(kroHttpSendRequest(request, nullptr, 1)), 0x804311fe);
   EXPECT_EQ(Status(request), 0x80431065);
   EXPECT_EQ(Send(request), 0u);
-  // Announces no chunks, since it will send none.
+  // A request without a body must not announce chunks.
   EXPECT_EQ(Send(NewGet(connection)), 0u);
 
   EXPECT_EQ(kroHttpSetProxy(template_, 1, 1, "127.0.0.1", server.port()), 0);

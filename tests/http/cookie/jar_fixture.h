@@ -1,4 +1,4 @@
-// A jar that is filled as a server would, in memory that tells what is left behind.
+// The fixture of the cookie jar's tests: a jar in memory that counts what is in use.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -10,6 +10,7 @@
 #include "support/device.h"
 #include "support/limited_memory.h"
 
+// Stores a cookie as if `host` had sent it in a "Set-Cookie" line.
 inline void Set(http::CookieJar& jar, std::string_view value,
                 std::string_view host = "example.com") {
   std::pmr::string domain(std::pmr::new_delete_resource());
@@ -18,7 +19,8 @@ inline void Set(http::CookieJar& jar, std::string_view value,
   jar.Insert(*cookie);
 }
 
-// Empty when no cookie goes there.
+// Returns the value of the "Cookie" line for a request, which is empty if there are no cookies for
+// it.
 inline std::string Get(http::CookieJar& jar, std::string_view host = "example.com",
                        std::string_view path = "/", bool tls = false) {
   std::pmr::string header(std::pmr::new_delete_resource());

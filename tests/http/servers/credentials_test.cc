@@ -1,4 +1,4 @@
-// Servers and proxies that want to know who asks.
+// Servers and proxies that ask for a user name and a password.
 #include "http/servers/web_fixture.h"
 #include "net/netctl/netctl.h"
 #include "support/sample_settings.h"

@@ -1,4 +1,4 @@
-// Who is trusted, by the client and by the server.
+// Which servers the client trusts, and which clients a server trusts.
 #include "http/servers/web_fixture.h"
 
 namespace {

@@ -1,4 +1,5 @@
-// The HTTP library and an nginx (lab/web_servers/nginx.conf) whose authority it trusts.
+// The fixture of tests against nginx (lab/web_servers/nginx.conf). The HTTP library trusts the
+// authority of its certificate.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -20,7 +21,7 @@ constexpr char kPlain[] = "http://localhost:8080";
 constexpr char kTls[] = "https://localhost:8443";
 
 struct Answer {
-  int32_t result = 0;  // the first failure
+  int32_t result = 0;  // the first failure of a call, or 0
   int32_t status = 0;
   std::string body = {};
 
@@ -49,7 +50,7 @@ class Request {
   Request(const Request&) = delete;
   Request& operator=(const Request&) = delete;
 
-  // Sends the body, or its last piece, and reads the whole answer.
+  // Sends the request with `body`, or with the last piece of it, and reads the whole answer.
   Answer Finish(std::string_view body = {}, uint32_t room_size = 1 << 16) const {
     Answer answer = {kroHttpSendRequest(id, body.data(), body.size())};
     if (answer.result >= 0) answer.result = kroHttpGetStatusCode(id, &answer.status);
@@ -68,7 +69,7 @@ inline Answer Get(int32_t connection, const std::string& target) {
   return Request(connection, target).Finish();
 }
 
-// Shrinks to a fraction when it is compressed.
+// Returns a text that gzip makes much shorter.
 inline std::string Prose(size_t size) {
   std::string text;
   for (size_t line = 0; text.size() < size; ++line) {
@@ -81,7 +82,8 @@ inline auto OpenDescriptors() {
   return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
 }
 
-// socat, which passes one connection from port 8090 on to another port.
+// Records what a client sends. It runs socat, which passes one connection from port 8090 on to
+// `port`.
 class Recorder {
  public:
   Recorder(const std::filesystem::path& folder, uint16_t port) : file_(folder / "recorded") {
@@ -91,7 +93,7 @@ class Recorder {
     EXPECT_TRUE(lab::AwaitListener(8090, socat_.pid()));
   }
 
-  // All that the client has sent, once it has closed.
+  // Waits until the client has closed its connection, and returns all that it has sent.
   std::string Finish() {
     socat_.Wait();
     return lab::Content(file_);

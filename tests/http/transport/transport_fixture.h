@@ -1,4 +1,4 @@
-// A transport whose peer is a socket in the test's own hands.
+// The fixture of the transport's tests. The peer is a socket of the test itself.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -25,7 +25,7 @@ class TransportFixture : public DeviceTest {
     KroNetSockaddrIn address;
     uint32_t size = sizeof address;
     ASSERT_EQ(kroNetBind(listener_.get(), &address, size), 0);
-    // So one connection that isn't accepted keeps all others waiting.
+    // With 0, one connection that nobody accepts keeps all others waiting.
     ASSERT_EQ(kroNetListen(listener_.get(), 0), 0);
     ASSERT_EQ(kroNetGetsockname(listener_.get(), &address, &size), 0);
     port_ = kroNetNtohs(address.port);
@@ -36,7 +36,7 @@ class TransportFixture : public DeviceTest {
     return result < 0 ? result : transport.Connect();
   }
 
-  // Connects anew; `options` count from then on.
+  // Closes the transport and connects it again. `options` count from then on.
   void Connect(const TransportOptions& options = {}) {
     transport_.Close();
     ASSERT_EQ(transport_.Configure({}), 0);
@@ -46,11 +46,12 @@ class TransportFixture : public DeviceTest {
     ASSERT_EQ(net::SetOption(peer_.get(), platform::kTcpLevel, platform::kNoDelay, 1), 0);
   }
 
-  // Both return when the transport's socket is readable.
+  // Lets the peer send bytes, and returns when they have arrived.
   void PeerSends(std::string_view bytes) {
     ASSERT_EQ(kroNetSend(peer_.get(), bytes.data(), bytes.size(), 0), std::ssize(bytes));
     AwaitReadable();
   }
+  // Lets the peer close, and returns when the transport's socket has noticed.
   void PeerCloses() {
     peer_.Close();
     AwaitReadable();
