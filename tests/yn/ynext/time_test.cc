@@ -1,6 +1,9 @@
-// Timers and points in time.
+// Tests of timers and of points in time.
 #include "yn/ynext/time/time.h"
 
+#include <unistd.h>
+
+#include <fstream>
 #include <latch>
 
 #include "support/code.h"
@@ -20,13 +23,21 @@ struct Timer final : Callout::Handler {
       : action(std::move(what)), callout(&context) {}
   int32_t Start(uint32_t delay) { return callout.Start(delay, this); }
   void onCallout() override {
-    const auto copy = action;  // it may end this timer
+    const auto copy = action;  // the call may destroy this timer
     copy();
   }
 
   std::function<void()> action;
   Callout callout;
 };
+
+// Returns true if a thread of this process is waiting.
+bool IsAsleep(pid_t thread) {
+  std::ifstream stat("/proc/self/task/" + std::to_string(thread) + "/stat");
+  std::string id, name, state;
+  stat >> id >> name >> state;
+  return state == "S";
+}
 
 class CalloutTest : public testing::Test {
  protected:
@@ -67,11 +78,13 @@ TEST_F(CalloutTest, AStopWaitsForTheHandlerAndUndoesItsRestart) {
   });
   timer.Start(0);
   ASSERT_THAT(fired_.Next(1), ElementsAre(1));
+  std::atomic<pid_t> stopper_id = 0;
   std::jthread stopper([&] {
+    stopper_id = gettid();
     timer.callout.Stop();
     fired_.Put(3);
   });
-  std::this_thread::sleep_for(20ms);  // a stop that does not wait gets its chance
+  EXPECT_TRUE(Eventually([&] { return stopper_id != 0 && IsAsleep(stopper_id); }));
   go_on.count_down();
   EXPECT_THAT(fired_.Next(2), ElementsAre(2, 3));
   Timer later(context_, Say(4));

@@ -76,7 +76,7 @@ class HttpTrans : public StreamReader, public StreamWriter {
   int32_t Write(Handle* handle, const void* data, uint32_t size, uint32_t* written) override;
 
  protected:
-  const KroYnAllocatorEx* allocator() const { return allocator_; }
+  const KroYnAllocatorEx* GetAllocator() const { return allocator_; }
 
  private:
   int32_t Open(const HttpTemplate& tmpl, HttpConnectionPool* pool, auto connect,

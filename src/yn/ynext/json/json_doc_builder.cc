@@ -41,8 +41,8 @@ void JsonDocBuilder::Write(base::ByteWriter& out, const JsonValue& value) {
 void JsonDocBuilder::WriteContainer(base::ByteWriter& out, const JsonValue& container) {
   const bool is_object = container.GetType() == JsonValue::TYPE_OBJECT;
   out.Text(is_object ? "{" : "[");
-  for (const JsonValue* child = container.first_child(); child; child = child->next_sibling()) {
-    if (child != container.first_child()) out.Text(",");
+  for (const JsonValue* child = container.first_; child != nullptr; child = child->next_) {
+    if (child != container.first_) out.Text(",");
     if (is_object) {
       WriteString(out, child->name_.view());
       out.Text(":");

@@ -9,7 +9,7 @@
 
 namespace kro::yn {
 
-// `text` may be this one's own.
+// `text` may lie in this object, so the old text is freed last.
 bool JsonValue::Text::Assign(const KroYnAllocator* allocator, std::string_view text) {
   Text old = *this;
   char* copy = short_;
@@ -48,7 +48,8 @@ JsonValue* JsonValue::Clone(const KroYnAllocator* allocator) const {
   return clone != nullptr && clone->CopyFrom(this) ? clone.release() : nullptr;
 }
 
-// Into an empty value that is no part of `other`. With null it stays as it is.
+// Copies `other` into this value, which is empty and no part of `other`. If `other` is null, the
+// value stays empty.
 bool JsonValue::CopyFrom(const JsonValue* other) {
   if (other == nullptr) return true;
   m_type = other->m_type;
@@ -60,7 +61,7 @@ bool JsonValue::CopyFrom(const JsonValue* other) {
   return text_.Assign(allocator_, other->text_.view());
 }
 
-// `other` has the same allocator, and is left null.
+// Takes the content of `other`, which becomes null. Both values have the same allocator.
 void JsonValue::TakeContent(JsonValue& other) {
   Clear();
   std::swap(m_type, other.m_type);
@@ -71,8 +72,9 @@ void JsonValue::TakeContent(JsonValue& other) {
   for (JsonValue* child = first_; child != nullptr; child = child->next_) child->parent_ = this;
 }
 
-// The one way to put a value into a tree: it is first made whole, by `make(JsonValue&)` from an
-// empty one of `type`, and only then moved to `place()`.
+// Puts a value into a tree. All changes of a tree go this way, so that a lack of memory changes
+// nothing: `make(JsonValue&)` first fills a new value of that type, and only then `place()` says
+// where its content goes.
 int32_t JsonValue::Store(ValueType type, auto make, auto place, JsonValue** stored) {
   JsonValue value(allocator_, type);
   JsonValue* target = make(value) ? place() : nullptr;
@@ -207,14 +209,14 @@ int32_t JsonValue::GetFieldNum() const {
 const JsonValue* JsonValue::GetField(int32_t index, const char** name) const {
   KRO_YN_ASSERT(m_type == TYPE_OBJECT);
   const JsonValue* member = Child(index);
-  if (member != nullptr && name != nullptr) *name = member->name();
+  if (member != nullptr && name != nullptr) *name = member->name_.c_str();
   return member;
 }
 
 const JsonValue* JsonValue::GetField(const char* name) const { return Find(name); }
 JsonValue* JsonValue::GetField(const char* name) { return Find(name); }
 
-// A null value at the end; null without memory.
+// Appends a null value and returns it. Returns a null pointer if there is no memory.
 JsonValue* JsonValue::Append(std::string_view name) {
   std::unique_ptr<JsonValue> child(new (*allocator_) JsonValue(allocator_, TYPE_NULL));
   if (child == nullptr || !child->name_.Assign(allocator_, name)) return nullptr;

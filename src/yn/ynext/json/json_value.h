@@ -141,15 +141,6 @@ class JsonValue : public Object {
   const JsonValue* GetField(const char* name) const;
   JsonValue* GetField(const char* name);
 
-  // ---- A walk through an array or an object
-
-  // Returns the first item or member, or null if there is none.
-  const JsonValue* first_child() const { return first_; }
-  // Returns the next value of the same container, or null after the last.
-  const JsonValue* next_sibling() const { return next_; }
-  // Returns the member's name. It is empty for an item of an array.
-  const char* name() const { return name_.c_str(); }
-
  private:
   friend class JsonDocBuilder;
   friend class JsonDocParser;
