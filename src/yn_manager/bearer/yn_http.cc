@@ -43,8 +43,8 @@ int32_t YnHttpTrans::GetResultCode(Handle* handle) {
   if (const int32_t result = GetResponseStatusCode(handle, &status); result < 0) return result;
   if (status >= 200 && status <= 299) return 0;
 
-  const Buffer body = AllocateBuffer(allocator(), kLongestRefusal + 1);
-  if (body == nullptr) return allocator()->no_memory_error;
+  const Buffer body = AllocateBuffer(GetAllocator(), kLongestRefusal + 1);
+  if (body == nullptr) return GetAllocator()->no_memory_error;
   uint32_t size = 0;
   for (uint32_t received = 1; received != 0 && size < kLongestRefusal; size += received) {
     const int32_t result = RecvResponse(handle, &body[size], kLongestRefusal - size, &received);

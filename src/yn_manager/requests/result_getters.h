@@ -1,53 +1,83 @@
-// Read what the operations of operations.h have left; a part of core.h.
+// The getters, which read what the operations of operations.h have left on a request; a part of
+// core.h.
 //
-// There are two codes: a getter gives the operation's in `code`, and returns its own. If the
-// operation has failed, the getter returns 0 and writes nothing else. Every output may be null. An
-// output that the result doesn't carry is left as it is.
-//
-// A getter returns KRO_YN_MANAGER_ERROR_INTERNAL for another operation's result. Without any result
-// it returns that or KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT.
+// A getter has two result codes. It stores the operation's code in `code`, and returns whether
+// there was anything to read. If the operation has failed, it returns 0 and writes nothing else.
+// Every pointer may be null. An output that the result doesn't carry is left as it is.
 #pragma once
 
 #include <cstdint>
 
+#include "yn_manager/requests/request_list.h"
 #include "yn_manager/requests/result.h"
 
 namespace KroYnManager {
 
-// ---- Getters that take a result of any type, for the sake of login requests
+// For getters that read the result of any operation. Login requests need them: they have one
+// result, which several operations fill.
+constexpr KroYnManagerCoreResultType kAnyResult = {};
 
-int32_t kroYnManagerCoreBindGetResult(int32_t request_id, int32_t* code, SsoToken* sso_token,
-                                      Grant* grant);
-int32_t kroYnManagerCoreValidateCredentialGetResult(int32_t request_id, int32_t* code,
-                                                    SsoToken* sso_token, Grant* grant,
-                                                    RefreshToken* refresh_token);
-int32_t kroYnManagerCoreCheckSigninGetResult(int32_t request_id, int32_t* code, Grant* grant,
-                                             RefreshToken* refresh_token);
-int32_t kroYnManagerCoreGetAuthorizationCodeGetResult(int32_t request_id, int32_t* code,
-                                                      KroYnAuthorizationCode* authorization_code);
+// Does what all getters have in common. `type` is the type of result that the getter reads. If the
+// request has another one, the getter returns KRO_YN_MANAGER_ERROR_INTERNAL, and if it has none,
+// `without_result`. `copy(result)` writes the outputs.
+int32_t ReadResult(int32_t request_id, int32_t* code, KroYnManagerCoreResultType type,
+                   int32_t without_result, auto copy) {
+  return WithRequest(request_id, [&](Request& request) {
+    if (code != nullptr) *code = request.code;
+    if (request.code < 0) return 0;
+    if (request.result == nullptr) return without_result;
+    if (type != kAnyResult && type != request.result->type) return KRO_YN_MANAGER_ERROR_INTERNAL;
+    return copy(*request.result);
+  });
+}
 
-// ---- Getters that take only their own operation's result
+// A getter whose outputs are items of the result. `Items` are their types.
+template <KroYnManagerCoreResultType kType, int32_t kWithoutResult, typename... Items>
+int32_t GetResult(int32_t request_id, int32_t* code, Items*... outputs) {
+  return ReadResult(request_id, code, kType, kWithoutResult, [&](KroYnManagerCoreResult& result) {
+    result.CopyTo(outputs...);
+    return 0;
+  });
+}
 
-int32_t kroYnManagerCoreValidateQrCodeSessionGetResult(int32_t request_id, int32_t* code,
-                                                       SsoToken* sso_token, Grant* grant,
-                                                       RefreshToken* refresh_token);
-int32_t kroYnManagerCoreUpdateAccessTokenResult(int32_t request_id, int32_t* code, Grant* grant,
-                                                RefreshToken* refresh_token);
-// Only the tokens of the grant have been asked for, so the rest is zeros.
-int32_t kroYnManagerCoreGetAppAccessTokenGetResult(int32_t request_id, int32_t* code, Grant* grant);
-int32_t kroYnManagerCoreUpdateAccessTokenAndTicketGetResult(int32_t request_id, int32_t* code,
-                                                            Grant* grant, Ticket* ticket);
-int32_t kroYnManagerCoreUpdateTicketGetResult(int32_t request_id, int32_t* code, Ticket* ticket);
-// Returns KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY unless `capacity` is more than 384 and the lengths of
-// the redirect URI and the state.
+inline constexpr auto& kroYnManagerCoreBindGetResult =
+    GetResult<kAnyResult, KRO_YN_MANAGER_ERROR_INTERNAL, SsoToken, Grant>;
+inline constexpr auto& kroYnManagerCoreValidateCredentialGetResult =
+    GetResult<kAnyResult, KRO_YN_MANAGER_ERROR_INTERNAL, SsoToken, Grant, RefreshToken>;
+inline constexpr auto& kroYnManagerCoreCheckSigninGetResult =
+    GetResult<kAnyResult, KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, Grant, RefreshToken>;
+inline constexpr auto& kroYnManagerCoreGetAuthorizationCodeGetResult =
+    GetResult<kAnyResult, KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, KroYnAuthorizationCode>;
+inline constexpr auto& kroYnManagerCoreValidateQrCodeSessionGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_VALIDATE_QR_CODE_SESSION,
+              KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, SsoToken, Grant, RefreshToken>;
+inline constexpr auto& kroYnManagerCoreUpdateAccessTokenResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_UPDATE_ACCESS_TOKEN, KRO_YN_MANAGER_ERROR_INTERNAL, Grant,
+              RefreshToken>;
+inline constexpr auto& kroYnManagerCoreUpdateAccessTokenAndTicketGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_UPDATE_ACCESS_TOKEN_AND_TICKET,
+              KRO_YN_MANAGER_ERROR_INTERNAL, Grant, Ticket>;
+inline constexpr auto& kroYnManagerCoreUpdateTicketGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_UPDATE_TICKET, KRO_YN_MANAGER_ERROR_INTERNAL, Ticket>;
+// The operation asks only for tokens, so the rest of the grant is zeros.
+inline constexpr auto& kroYnManagerCoreGetAppAccessTokenGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_GET_APP_ACCESS_TOKEN,
+              KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, Grant>;
+inline constexpr auto& kroYnManagerCoreGetTitleTokenGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_GET_TITLE_TOKEN, KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT,
+              KroYnTitleToken>;
+inline constexpr auto& kroYnManagerCoreCheckSystemUpdateGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_CHECK_SYSTEM_UPDATE, KRO_YN_MANAGER_ERROR_INTERNAL,
+              SystemUpdate>;
+inline constexpr auto& kroYnManagerCoreCheckTitlePatchGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_CHECK_TITLE_PATCH, KRO_YN_MANAGER_ERROR_INTERNAL,
+              TitlePatch>;
+inline constexpr auto& kroYnManagerCorePfAuthGetResult =
+    GetResult<KRO_YN_MANAGER_CORE_RESULT_PF_AUTH, KRO_YN_MANAGER_ERROR_INTERNAL>;
+
+// Copies the address that the server has redirected to. Unless `capacity` is more than 384 and the
+// lengths of the redirect URI and the state, the result is KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY.
 int32_t kroYnManagerCoreGetAuthorizationCodeRedirectGetResult(int32_t request_id, int32_t* code,
                                                               uint32_t capacity, char* location);
-int32_t kroYnManagerCoreGetTitleTokenGetResult(int32_t request_id, int32_t* code,
-                                               KroYnTitleToken* token);
-int32_t kroYnManagerCoreCheckSystemUpdateGetResult(int32_t request_id, int32_t* code,
-                                                   SystemUpdate* update);
-int32_t kroYnManagerCoreCheckTitlePatchGetResult(int32_t request_id, int32_t* code,
-                                                 TitlePatch* patch);
-int32_t kroYnManagerCorePfAuthGetResult(int32_t request_id, int32_t* code);
 
 }  // namespace KroYnManager

@@ -20,11 +20,8 @@ namespace KroYnManager {
 int32_t BeginGetHulToken(const Operation& operation, const KroYnOnlineId& online_id);
 inline constexpr auto& BeginGetVariableAccountInfo = BeginGetHulToken;
 inline constexpr auto& BeginGetParentalControlInfo = BeginGetHulToken;
-// Does the same, but always asks the server.
+// Gets the user's tokens and account from the server, whatever is cached.
 int32_t BeginUpdateHulToken(const Operation& operation, const KroYnOnlineId& online_id);
-// Does the same on a request of its own, which is gone by the time of the callback. The user may be
-// temporarily signed out.
-int32_t BeginUpdateAccessTokenInternal(LoginSvc& login, int32_t user_id, RequestCallback callback);
 
 int32_t EndGetHulToken(const Operation& operation, int32_t* outcome, Grant* grant);
 inline constexpr auto& EndUpdateHulToken = EndGetHulToken;
@@ -46,35 +43,12 @@ int32_t BeginGetAuthorizationCode(const Operation& operation, const KroYnOnlineI
                                   const char* scope);
 int32_t EndGetAuthorizationCode(const Operation& operation, int32_t* outcome,
                                 KroYnAuthorizationCode* code);
-int32_t BeginGetAuthorizationCodeRedirect(const Operation& operation,
-                                          const KroYnOnlineId& online_id,
-                                          const KroYnClientId& client_id, const char* redirect_uri,
-                                          const char* scope, const char* state);
-int32_t EndGetAuthorizationCodeRedirect(const Operation& operation, int32_t* outcome,
-                                        uint32_t capacity, char* location);
 
-// Fetches the user's own token if need be. No server gives the coprocessor a title's token, so the
-// End finds nothing to read.
-int32_t BeginGetGameTitleToken(const Operation& operation, const KroYnOnlineId& online_id,
-                               const KroYnTitleId& title_id, int32_t number);
-int32_t EndGetGameTitleToken(const Operation& operation, int32_t* outcome, KroYnTitleToken* token);
+// ---- What other operations are made of
 
-// Looks for an update that the title needs. Without an `online_id` it finds none, and asks nobody.
-// With `as_error` an update that is found becomes the outcome.
-int32_t BeginCheckTitleSystemUpdate(const Operation& operation, const KroYnOnlineId* online_id,
-                                    const char* title_id, bool as_error);
-int32_t EndCheckTitleSystemUpdate(const Operation& operation, int32_t* outcome,
-                                  SystemUpdate* update);
-// Looks for a patch of the title, and never finds one.
-int32_t BeginCheckTitlePatch(const Operation& operation, const KroYnOnlineId* online_id,
-                             const char* title_id, const char* content_id, const char* version,
-                             bool as_error);
-int32_t EndCheckTitlePatch(const Operation& operation, int32_t* outcome, TitlePatch* patch);
-
-// Runs on worker 0, since it is about no user.
-int32_t BeginPfAuth(const Operation& operation, int32_t number);
-int32_t EndPfAuth(const Operation& operation, int32_t* outcome);
-
+// Trades the user's refresh token for an access token. A command calls it on its worker: only then
+// does it look up the refresh token, since the command before may have lost it.
+int32_t UpdateAccessToken(const Job& job, Gate gate = Gate::kSignedIn);
 // Queues the command behind BeginGetAuthorizationCode. A login request's user may be kNoUser.
 int32_t QueueAuthorizationCode(const Operation& operation, int32_t user_id,
                                const KroYnClientId& client_id, const char* redirect_uri,

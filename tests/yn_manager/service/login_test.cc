@@ -1,8 +1,10 @@
-// The operations that only the login service offers: with a callback, and for signing in.
+// Tests of the operations that only the login service offers: those with a callback, and those for
+// signing in.
 #include "manager_fixture.h"
 #include "system/user_service/user_service.h"
 #include "yn_manager/service/login_requests.h"
 #include "yn_manager/service/operations.h"
+#include "yn_manager/service/uncalled_operations.h"
 
 namespace KroYnManager {
 namespace {
@@ -28,7 +30,8 @@ class LoginTest : public ManagerTest {
 
   LoginSvc& login() { return *LoginSvc::GetInstance(); }
 
-  // The outcome that the callback hears, which the End must read too.
+  // Waits for the callback and returns the outcome that it is told. The End has to read the same
+  // outcome.
   uint32_t Finish(const Operation& operation, int32_t begun, auto end, auto... outputs) {
     if (begun < 0) return begun;
     const uint32_t heard = NextOutcome();
@@ -196,7 +199,7 @@ TEST_F(LoginTest, ARequestThatIsDeletedOrOwnedByItsCommandGoesWithThatCommand) {
   EXPECT_EQ(NextOutcome(), 0x80559b02);
   server_.Release();
 
-  // Also the way back from a temporary sign-out.
+  // This operation also signs a user in again who was temporarily signed out.
   login().TemporarySignout(kFirstUserId);
   EXPECT_EQ(BeginUpdateAccessTokenInternal(login(), kFirstUserId, operation.callback), 0);
   EXPECT_EQ(NextOutcome(), 0u);

@@ -1,4 +1,5 @@
-// The manager with users who are called Alice_00, Alice_01 and so on, and their servers.
+// The account manager for tests, with its servers and users who are called Alice_00, Alice_01 and
+// so on.
 #pragma once
 
 #include <future>
@@ -11,9 +12,15 @@
 #include "yn_manager/requests/core.h"
 #include "yn_manager/service/operation.h"
 
-using States = std::pair<int, int>;  // sign-in state, active sign-in state
-inline constexpr States kSignedIn = {3, 4};
-inline constexpr States kSignedOut = {2, 2};
+using States = std::pair<KroYnSigninState, KroYnActiveSigninState>;
+inline constexpr States kSignedIn = {KRO_YN_SIGNIN_STATE_SIGNED_IN,
+                                     KRO_YN_ACTIVE_SIGNIN_STATE_BACKGROUND};
+inline constexpr States kSignedOut = {KRO_YN_SIGNIN_STATE_SIGNED_OUT,
+                                      KRO_YN_ACTIVE_SIGNIN_STATE_SIGNED_OUT};
+inline constexpr States kNotSignedUp = {KRO_YN_SIGNIN_STATE_NOT_SIGNED_UP,
+                                        KRO_YN_ACTIVE_SIGNIN_STATE_NOT_SIGNED_UP};
+inline constexpr States kLoggedIn = {KRO_YN_SIGNIN_STATE_SIGNED_IN,
+                                     KRO_YN_ACTIVE_SIGNIN_STATE_ACTIVE};
 
 class ManagerTest : public testing::Test {
  protected:
@@ -75,7 +82,7 @@ class ManagerTest : public testing::Test {
     return std::async(std::launch::async, [=] { return FetchOn(request, user); });
   }
 
-  // Until a command for the request has been accepted.
+  // Waits until a command for the request has been accepted.
   static bool AwaitQueued(int32_t request) {
     return Eventually([&] {
       int32_t user_id = -1;
@@ -83,7 +90,8 @@ class ManagerTest : public testing::Test {
     });
   }
 
-  // An operation on a new request, or on the one given, whose callback tells `outcomes_`.
+  // Returns an operation whose callback puts its outcome into `outcomes_`. It is for `request`, or
+  // for a new request if that is 0.
   KroYnManager::Operation NewOperation(int32_t request = 0) {
     KroYnManager::LoginSvc& login = *KroYnManager::LoginSvc::GetInstance();
     const auto note = [](int32_t, int32_t outcome, void* outcomes) {

@@ -1,4 +1,4 @@
-// Start and end, the users' states, and the queries that need no server.
+// Tests of the start and the end, of the users' states, and of the queries that need no server.
 #include "http/client/http.h"
 #include "manager_fixture.h"
 #include "net/libnet/pool.h"
@@ -117,8 +117,8 @@ TEST_F(ManagerTest, TheFilesDecideTheFirstState) {
   EXPECT_THAT(output, HasSubstr("[YnMgrUser\tT]SIGNED_IN user 0x10000001(Alice_00)\n"));
   EXPECT_THAT(output, HasSubstr("[YnMgrUser\tT]SIGNED_OUT user 0x10000002(Alice_01)\n"));
   EXPECT_THAT(output, HasSubstr("[YnMgrUser\tT]NOT_SIGNED_UP user 0x10000006\n"));
-  const States kExpected[] = {kSignedIn,  kSignedOut, kSignedOut, kSignedOut,
-                              kSignedOut, {1, 1},     kSignedIn};
+  const States kExpected[] = {kSignedIn,  kSignedOut,   kSignedOut, kSignedOut,
+                              kSignedOut, kNotSignedUp, kSignedIn};
   for (int user = 0; user < 7; ++user) EXPECT_EQ(StatesOf(user), kExpected[user]) << user;
 
   EXPECT_EQ(Fetch(1), Failure(0x80550007)) << "another environment's account has no online id here";
@@ -204,7 +204,7 @@ TEST_F(ManagerTest, LoggingInMakesAUserActive) {
   EXPECT_THAT(checks(), ElementsAre(0, 0x8055000c, 0x8055000c, 0x8055000c));
   change(&UserContext::Login);
   EXPECT_EQ(Fetch(0), TokenOf(0));
-  EXPECT_EQ(StatesOf(0), States(3, 3));
+  EXPECT_EQ(StatesOf(0), kLoggedIn);
   EXPECT_THAT(checks(), testing::Each(0));
   change(&UserContext::Logout);
   EXPECT_EQ(StatesOf(0), kSignedIn);

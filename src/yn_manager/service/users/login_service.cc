@@ -49,13 +49,13 @@ int32_t LoginSvc::InitLocalUsers() {
     platform::Log("[YnMgrLoginSvc\t] %s() Already initialized local user\n", __func__);
     return KRO_YN_MANAGER_ERROR_ALREADY_INITIALIZED;
   }
-  const int32_t result = Synchronise();
-  if (!is_complete_) retry_.Start("KroYnMgrRetry", [this] { SynchroniseUntilComplete(); });
+  const int32_t result = SyncWithUserService();
+  if (!is_complete_) retry_.Start("KroYnMgrRetry", [this] { SyncUntilComplete(); });
   return std::max(result, 0);
 }
 
 int32_t LoginSvc::SyncLocalUsers() {
-  return has_local_users_ ? Synchronise() : KRO_YN_MANAGER_ERROR_NOT_INITIALIZED;
+  return has_local_users_ ? SyncWithUserService() : KRO_YN_MANAGER_ERROR_NOT_INITIALIZED;
 }
 
 int32_t LoginSvc::DoSyncLocalUsersJob() {
@@ -198,7 +198,7 @@ int32_t LoginSvc::Add(int32_t user_id) {
 
 // Returns the result of the last user who was added or removed. A user who could not be added is
 // tried again the next time.
-int32_t LoginSvc::Synchronise() {
+int32_t LoginSvc::SyncWithUserService() {
   base::ScopeExit deliver([this] { callbacks_.NotifyEvents(); });
   KroUserServiceRegisteredUserIdList registered;
   int32_t result = kroUserServiceGetRegisteredUserIdList(&registered);
@@ -220,7 +220,7 @@ int32_t LoginSvc::Synchronise() {
   return removed != 0 ? 0 : result;
 }
 
-void LoginSvc::SynchroniseUntilComplete() {
+void LoginSvc::SyncUntilComplete() {
   for (std::chrono::seconds pause = 1s; !is_complete_; pause = std::min(2 * pause, kLongestPause)) {
     {
       base::Lock hold(mutex_);
@@ -228,7 +228,7 @@ void LoginSvc::SynchroniseUntilComplete() {
       if (end_.WaitUntil(mutex_, platform::After(pause), ended)) return;
     }
     const DiskHold disk(kDiskModule);  // before the lock, since it may have to wait for the disk
-    Synchronise();
+    SyncWithUserService();
   }
 }
 

@@ -100,8 +100,8 @@ class LoginSvc {
   UserContext* Find(uint64_t account_id) REQUIRES(mutex_);
   UserContext* Find(const KroYnMAccountId& m_account_id) REQUIRES(mutex_);
   int32_t Add(int32_t user_id) REQUIRES(mutex_);
-  int32_t Synchronise();
-  void SynchroniseUntilComplete();
+  int32_t SyncWithUserService();
+  void SyncUntilComplete();
   int32_t CommandDone(const Command::Address& address, const CommandType& type, int32_t result);
 
   HulCbMgr& callbacks_;
