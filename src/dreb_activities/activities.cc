@@ -27,7 +27,6 @@ OruAct* Make(OruTask& task) {
 }
 
 constexpr std::initializer_list<Row> kDownloads = {
-    // By sub type.
     {KRO_DREB_TASK_SUB_TYPE_SYSTEM_UPDATE, Make<OruActDlVog, OruTaskDownload>},
     {KRO_DREB_TASK_SUB_TYPE_GAME, Make<OruActDlPkgGame, OruTaskDownload>},
     {KRO_DREB_TASK_SUB_TYPE_ADD_ON, Make<OruActDlPkgGameAc, OruTaskDownload>},

@@ -40,7 +40,7 @@ int32_t OruBuffer::vformat(const char* format, va_list arguments) {
   return 0;
 }
 
-int32_t OruBuffer::ReplaceFrom(size_t kept, const void* data, size_t size) {
+int32_t OruBuffer::replaceFrom(size_t kept, const void* data, size_t size) {
   OruBuffer fresh;
   if (size > SIZE_MAX - kept || fresh.resize(kept + size) < 0) return kNoMemory;
   std::copy_n(static_cast<const uint8_t*>(data), size, std::copy_n(begin_, kept, fresh.begin_));

@@ -27,10 +27,10 @@ class OruBuffer {
   ~OruBuffer() { OruHeap::free(begin_); }
 
   int32_t assign(const OruBuffer& other) { return assign(other.data(), other.size()); }
-  int32_t assign(const void* first, const void* last) { return assign(first, Span(first, last)); }
-  int32_t assign(const void* data, size_t size) { return ReplaceFrom(0, data, size); }
-  int32_t append(const void* first, const void* last) { return append(first, Span(first, last)); }
-  int32_t append(const void* data, size_t size) { return ReplaceFrom(size_, data, size); }
+  int32_t assign(const void* first, const void* last) { return assign(first, span(first, last)); }
+  int32_t assign(const void* data, size_t size) { return replaceFrom(0, data, size); }
+  int32_t append(const void* first, const void* last) { return append(first, span(first, last)); }
+  int32_t append(const void* data, size_t size) { return replaceFrom(size_, data, size); }
   // Bytes that are added have no particular value.
   int32_t resize(size_t size);
   // Makes the buffer a formatted text, as printf does. The terminator counts as one of its bytes.
@@ -60,10 +60,10 @@ class OruBuffer {
   const char* c_str() const { return reinterpret_cast<const char*>(begin_); }
 
  private:
-  static size_t Span(const void* first, const void* last) {
+  static size_t span(const void* first, const void* last) {
     return static_cast<const char*>(last) - static_cast<const char*>(first);
   }
-  int32_t ReplaceFrom(size_t kept, const void* data, size_t size);
+  int32_t replaceFrom(size_t kept, const void* data, size_t size);
 
   uint8_t* begin_ = nullptr;
   size_t size_ = 0;

@@ -12,7 +12,8 @@ using qam::memory::HeapAllocator;
 
 constinit std::atomic<HeapAllocator*> the_heap = nullptr;
 
-// The framework's sizes have 32 bits, so a larger one must not get there.
+// Whether a block of that size may be asked for. The framework's sizes have 32 bits, so a larger
+// one would be cut there.
 bool MayFit(size_t size) { return the_heap != nullptr && size <= OruHeap::getSize(); }
 
 }  // namespace

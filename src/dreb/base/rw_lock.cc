@@ -15,7 +15,7 @@ int32_t OruRWLock::readerLock() {
     // A writer in the queue may be waiting for this very thread.
     while (writer_) changed_.Wait(mutex_);
   } else {
-    AwaitTurn(false);
+    awaitTurn(false);
   }
   ++readers_;
   return 0;
@@ -30,7 +30,7 @@ int32_t OruRWLock::readerUnlock() {
 
 int32_t OruRWLock::writerLock() {
   base::Lock hold(mutex_);
-  AwaitTurn(true);
+  awaitTurn(true);
   writer_ = true;
   return 0;
 }
@@ -42,7 +42,7 @@ int32_t OruRWLock::writerUnlock() {
   return 0;
 }
 
-void OruRWLock::AwaitTurn(bool alone) {
+void OruRWLock::awaitTurn(bool alone) {
   const uint64_t ticket = next_ticket_++;
   while (turn_ != ticket || writer_ || (alone && readers_ > 0)) changed_.Wait(mutex_);
   if (++turn_ != next_ticket_) changed_.NotifyAll();

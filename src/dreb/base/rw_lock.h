@@ -24,7 +24,7 @@ class OruRWLock {
   int32_t writerUnlock();
 
  private:
-  void AwaitTurn(bool alone) REQUIRES(mutex_);
+  void awaitTurn(bool alone) REQUIRES(mutex_);
 
   base::Mutex mutex_;
   platform::Condition changed_;

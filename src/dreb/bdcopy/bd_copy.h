@@ -25,15 +25,10 @@ class OruBdCopy : public OruHeapObj {
   // Returns the instance. It isn't null while the engine is started.
   static OruBdCopy* GetInstance();
 
-  // Where a title's package lies on the disc, and its bitmap of the copy.
-  static int32_t GetDiscPackagePath(std::string_view title_id, orustring& path);
-  static int32_t GetBitmapPath(std::string_view title_id, orustring& path);
-  // All that a bitmap of the package is made from, but its path.
+  // Gives all that a new bitmap of the package needs, except its path.
   static OruFennoxBitmap::CreateParam DescribeBitmap(std::string_view title_id,
                                                      const OruPkgInformation& package);
-  // The copy's bitmap without any block; and with those that the installed package has.
-  static int32_t CreateBitmap(std::string_view title_id, const orustring& path,
-                              const OruPkgInformation& package);
+  // Makes the copy's bitmap at `path`, and marks the blocks that the installed package has.
   static int32_t RestoreBitmap(std::string_view title_id, const orustring& path,
                                const orustring& app_bitmap_path, const OruPkgInformation& package);
 

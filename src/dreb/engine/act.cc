@@ -41,7 +41,7 @@ int32_t OruAct::execute() {
   // gets no more than those. One without retries goes back to its queue and waits for a later turn.
   if (result == kNoMemory && getRetryCount() > 0) requeue_on_error_ = false;
   if (prepared < 0) return prepared;
-  if (result < 0) return cancel_.isCancelled() ? kCanceled : result;
+  if (result < 0) return cancel_.IsCanceled() ? kCanceled : result;
   requeue_on_error_ = false;
   return 0;
 }
@@ -52,7 +52,7 @@ void OruAct::cancel() {
 }
 
 void OruAct::TaskCancelled(const OruTask&) {
-  if (!cancel_.isCancelled()) cancel();
+  if (!cancel_.IsCanceled()) cancel();
 }
 
 int32_t OruAct::getValue(OruParamKey key, OruTaskContentId& id) const {

@@ -18,7 +18,6 @@ namespace oru {
 class OruActCancel : public OruCancel {
  public:
   bool IsCanceled() const override { return canceled_; }
-  bool isCancelled() const { return canceled_; }
   // Sets the flag, and then ends the request or the read that blocks on this token.
   void cancel() {
     canceled_ = true;
@@ -50,7 +49,7 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
 
   // Stores the task's run state. If that fails, the activity's failure uses up a retry.
   int32_t setRunState(KroDrebTaskRunState run_state) {
-    return NoRequeue(task_.setRunStatus(run_state));
+    return noRequeue(task_.setRunStatus(run_state));
   }
   void transferStarted(const OruTaskProgressEx& sample) { task_.transferStarted(sample); }
   void transferProgressed(const OruTaskProgressEx& sample) { task_.transferProgressed(sample); }
@@ -94,7 +93,7 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   virtual void onCancelled() {}
 
   // Returns `result`. If it is a failure, the task won't go back to its queue, but use up a retry.
-  int32_t NoRequeue(int32_t result) {
+  int32_t noRequeue(int32_t result) {
     if (result < 0) requeue_on_error_ = false;
     return result;
   }

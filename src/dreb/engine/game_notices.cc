@@ -1,4 +1,4 @@
-// What the task manager does when the main system speaks of games and discs.
+// What the task manager does when the main system tells it of games and discs.
 #include "dreb/bdcopy/bd_copy.h"
 #include "dreb/engine/tasks/task_manager.h"
 
@@ -7,6 +7,8 @@ namespace {
 
 OruBdCopy& Disc() { return *OruBdCopy::GetInstance(); }
 
+// Sends the disc copy a command, if the game was started from its disc. On this processor the disc
+// copy refuses them all (dreb/bdcopy/bd_copy.h).
 void CommandDisc(KroDrebGameBootType boot, int32_t (OruBdCopy::*command)()) {
   if (boot == KRO_DREB_GAME_BOOT_FROM_DISC) (Disc().*command)();
 }
@@ -31,7 +33,8 @@ void OruTaskManager::GameDiscEjected(std::string_view title_id) {
   TellTitle(&IOruGameListener::GameDiscEjected, title_id);
 }
 
-// An activity that begins now finds the title among those that run, or hears the notice.
+// The title counts as running before the notice is sent. So an activity that begins at this moment
+// either finds the title running or hears the notice.
 int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBootType boot) {
   if (const int32_t error = applications_.Add(title_id); error < 0) return error;
   CommandDisc(boot, &OruBdCopy::StartGameCopy);
@@ -44,14 +47,6 @@ int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBoot
     task->WaitForFennox(HasExecutors());
   }
   return 0;
-}
-
-void OruTaskManager::GameStartBoot(KroDrebGameBootType boot) {
-  CommandDisc(boot, &OruBdCopy::Stop);
-}
-
-void OruTaskManager::GameStopBoot(KroDrebGameBootType boot) {
-  CommandDisc(boot, &OruBdCopy::StartRipping);
 }
 
 void OruTaskManager::GameStopped(std::string_view title_id, KroDrebGameBootType boot) {
@@ -68,22 +63,6 @@ void OruTaskManager::GameSuspended(std::string_view title_id, KroDrebGameBootTyp
 void OruTaskManager::GameWillResume(std::string_view title_id, KroDrebGameBootType boot) {
   CommandDisc(boot, &OruBdCopy::StartGameCopy);
   TellTitle(&IOruGameListener::GameWillResume, title_id);
-}
-
-int32_t OruTaskManager::GameWillBeDeleted(std::string_view title_id) {
-  return Disc().Abort(title_id);
-}
-
-int32_t OruTaskManager::StopDiscCopy(std::string_view title_id) {
-  const auto task = FindFennox(title_id);
-  if (task == nullptr) return kTaskNotFound;
-  if (Disc().Stop() >= 0) Disc().Close();
-  return task->Stop();
-}
-
-void OruTaskManager::AbortAllTasks() {
-  Disc().Abort();
-  ForEach([](OruTask& task) { task.Stop(); });
 }
 
 }  // namespace oru

@@ -64,7 +64,7 @@ int32_t WriteImage(const orustring& path, const OruBuffer& image) {
 // Reads the file. If it is damaged, reads its backup and writes that to the file.
 int32_t ReadOrMend(const orustring& path, OruBuffer& image) {
   const int32_t result = ReadImage(path, image);
-  // A lack of memory says nothing against the file.
+  // The file may be whole even if there was no memory to read it.
   if (result >= 0 || result == kNoMemory) return result;
   return frame::OrNoMemory(kNoMemory, [&] {
     if (ReadImage(BackupOf(path), image) < 0) return kBitmapLost;

@@ -143,16 +143,16 @@ int32_t OruFennoxChunkResolver::initialize(std::span<const uint8_t> bytes) {
   const int32_t outcome = frame::OrNoMemory(kFennoxNoMemory, [&] {
     default_scenario_ = table.default_scenario;
     int32_t result = table.Check();
-    if (result == 0) result = ReadChunks(table);
+    if (result == 0) result = readChunks(table);
     if (result == 0) result = table.ReadMchunks(kMchunks, mchunks_);
     if (result == 0 && table.nested) result = table.ReadMchunks(kInnerMchunks, inner_mchunks_);
-    return result < 0 ? result : ReadScenarios(table);
+    return result < 0 ? result : readScenarios(table);
   });
   if (outcome < 0) *this = {};
   return outcome;
 }
 
-int32_t OruFennoxChunkResolver::ReadChunks(const Table& table) {
+int32_t OruFennoxChunkResolver::readChunks(const Table& table) {
   base::ByteReader records = table.In(kChunks);
   chunks_.resize(table.chunk_count);
   mchunk_ids_.resize(table.chunk_count);
@@ -176,7 +176,7 @@ int32_t OruFennoxChunkResolver::ReadChunks(const Table& table) {
   return records.ok() ? 0 : kFennoxBadTable;
 }
 
-int32_t OruFennoxChunkResolver::ReadScenarios(const Table& table) {
+int32_t OruFennoxChunkResolver::readScenarios(const Table& table) {
   base::ByteReader records = table.In(kScenarios);
   scenarios_.resize(table.scenario_count);
   for (Scenario& scenario : scenarios_) {
@@ -216,16 +216,16 @@ int32_t OruFennoxChunkResolver::getScenarioIdByType(uint8_t type, uint16_t& id) 
 }
 
 int32_t OruFennoxChunkResolver::getScenario(OruFennoxToDoList& list, uint16_t id) const {
-  return id < scenarios_.size() ? ListChunks(scenarios_[id].chunk_ids, list) : kFennoxNotFound;
+  return id < scenarios_.size() ? listChunks(scenarios_[id].chunk_ids, list) : kFennoxNotFound;
 }
 
 int32_t OruFennoxChunkResolver::getScenarioForIniChunks(OruFennoxToDoList& list,
                                                         uint16_t id) const {
   if (id >= scenarios_.size()) return kFennoxNotFound;
-  return ListChunks(std::span(scenarios_[id].chunk_ids).first(scenarios_[id].initial_count), list);
+  return listChunks(std::span(scenarios_[id].chunk_ids).first(scenarios_[id].initial_count), list);
 }
 
-int32_t OruFennoxChunkResolver::ListChunks(std::span<const uint16_t> ids,
+int32_t OruFennoxChunkResolver::listChunks(std::span<const uint16_t> ids,
                                            OruFennoxToDoList& list) const {
   list.clear();
   for (const uint16_t id : ids) {
@@ -245,7 +245,7 @@ int32_t OruFennoxChunkResolver::getMchunkIdList(uint16_t chunk_id, OruFennoxIdLi
   return 0;
 }
 
-int32_t OruFennoxChunkResolver::ListMchunks(uint16_t chunk_id, const OruFennoxMChunkList& all,
+int32_t OruFennoxChunkResolver::listMchunks(uint16_t chunk_id, const OruFennoxMChunkList& all,
                                             OruFennoxMChunkList& list) const {
   if (chunk_id >= chunks_.size() || !chunks_[chunk_id].valid) return kFennoxNotFound;
   for (const uint16_t id : mchunk_ids_[chunk_id]) {
@@ -256,7 +256,7 @@ int32_t OruFennoxChunkResolver::ListMchunks(uint16_t chunk_id, const OruFennoxMC
 }
 
 int32_t OruFennoxChunkResolver::getMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const {
-  return ListMchunks(chunk_id, mchunks_, list);
+  return listMchunks(chunk_id, mchunks_, list);
 }
 
 int32_t OruFennoxChunkResolver::getMchunk(uint16_t id, OruFennoxMchunk& mchunk) const {
@@ -265,7 +265,7 @@ int32_t OruFennoxChunkResolver::getMchunk(uint16_t id, OruFennoxMchunk& mchunk) 
 
 int32_t OruFennoxChunkResolver::getInnerMchunkList(uint16_t chunk_id,
                                                    OruFennoxMChunkList& list) const {
-  return IsNested() ? ListMchunks(chunk_id, inner_mchunks_, list) : kNotSupported;
+  return IsNested() ? listMchunks(chunk_id, inner_mchunks_, list) : kNotSupported;
 }
 
 int32_t OruFennoxChunkResolver::getInnerMchunk(uint16_t id, OruFennoxMchunk& mchunk) const {

@@ -72,10 +72,10 @@ class OruFennoxChunkResolver {
     uint32_t initial_count;
   };
 
-  int32_t ReadChunks(const Table& table);
-  int32_t ReadScenarios(const Table& table);
-  int32_t ListChunks(std::span<const uint16_t> ids, OruFennoxToDoList& list) const;
-  int32_t ListMchunks(uint16_t chunk_id, const OruFennoxMChunkList& all,
+  int32_t readChunks(const Table& table);
+  int32_t readScenarios(const Table& table);
+  int32_t listChunks(std::span<const uint16_t> ids, OruFennoxToDoList& list) const;
+  int32_t listMchunks(uint16_t chunk_id, const OruFennoxMChunkList& all,
                       OruFennoxMChunkList& list) const;
 
   OruFennoxChunkList chunks_;

@@ -130,7 +130,7 @@ int32_t find_entry(Bytes header, uint32_t id, Entry& entry) {
   const Bytes record = table.subspan(*index * kEntrySize, kEntrySize);
   const uint32_t flags = Word(record, 12);
   const uint32_t alignment_bits = (flags & 0x3f) + 4;
-  // The first entry's data are the digests of all.
+  // The data of the first entry are the digests of all entries.
   const bool has_digest = Holds(header, Word(table, 16) + *index * sizeof(Digest), sizeof(Digest));
   if (!has_digest || alignment_bits > 32) return oru::kHeaderTooShort;
   const uint64_t padding = (uint64_t{1} << alignment_bits) - 1;
@@ -138,7 +138,7 @@ int32_t find_entry(Bytes header, uint32_t id, Entry& entry) {
            .size = Word(record, 20),
            .aligned_size = (Word(record, 20) + padding) & ~padding};
   if (Word(record, 8) >> 31 == 0) return 0;
-  // Encrypted, and this processor has no key.
+  // The entry is encrypted, and this processor has no key.
   return (flags >> 12 & 0xf) != 3 || IndexOf(table, kKeyEntry) ? oru::kEntryUnusable
                                                                : oru::kEntryMissing;
 }

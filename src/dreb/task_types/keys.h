@@ -38,7 +38,6 @@ constexpr OruParamKey kFennoxScenario = 402;      // text
 constexpr OruParamKey kFennoxLanguageMask = 403;  // uint64
 constexpr OruParamKey kFennoxEngineStatus = 404;  // bytes: each chunk's locus, as the game is told
 constexpr OruParamKey kFennoxAppStatus = 405;     // bytes: each chunk's locus after a power cut
-constexpr OruParamKey kFennoxPatchStatus = 407;   // bytes: the locus of each chunk of the patch
 constexpr OruParamKey kFennoxType = 410;          // int32: OruFennoxType
 constexpr OruParamKey kFennoxSuspended = 411;     // bool
 constexpr OruParamKey kFennoxPatchStaged = 412;   // bool

@@ -43,22 +43,22 @@ int32_t OruActDlBasic::transferFiles() {
   const KroDrebTaskRunState state = task_.getRunStatus();
   if (state != download::kNotStarted && state != download::kTransferring) return kBadData;
   const int32_t result = state == download::kNotStarted ? setRunState(download::kTransferring) : 0;
-  return result < 0 ? result : NoRequeue(TransferItems());
+  return result < 0 ? result : noRequeue(transferItems());
 }
 
-int32_t OruActDlBasic::TransferItems() {
-  if (const int32_t error = LoadProgress(); error < 0) return error;
+int32_t OruActDlBasic::transferItems() {
+  if (const int32_t error = loadProgress(); error < 0) return error;
   transferStarted(progress_);
   while (progress_.item_index < progress_.item_count) {
     if (cancel_.IsCanceled()) return kCanceled;
-    if (const int32_t error = TransferItem(); error < 0) return error;
+    if (const int32_t error = transferItem(); error < 0) return error;
     if (progress_.item_index + 1 == progress_.item_count) break;
-    if (const int32_t error = EnterNextItem(); error < 0) return error;
+    if (const int32_t error = enterNextItem(); error < 0) return error;
   }
   return 0;
 }
 
-int32_t OruActDlBasic::LoadProgress() {
+int32_t OruActDlBasic::loadProgress() {
   StoredValues values(task_.id());
   progress_.item_count = values.Get<uint32_t>(key::kItemCount);
   const uint32_t item = progress_.item_index = values.Get<uint32_t>(key::kCurrentItem);
@@ -72,7 +72,7 @@ int32_t OruActDlBasic::LoadProgress() {
   return values.result();
 }
 
-int32_t OruActDlBasic::TransferItem() {
+int32_t OruActDlBasic::transferItem() {
   // A server refuses a range that begins at the end, and the file may have its final name by now.
   if (progress_.length > 0 && progress_.transferred >= progress_.length) return 0;
   orustring source, destination;
@@ -83,15 +83,15 @@ int32_t OruActDlBasic::TransferItem() {
     if (values.result() < 0) return values.result();
   }
   OruFileEx file;
-  int32_t result = OpenSource(source);
+  int32_t result = openSource(source);
   if (result >= 0) result = file.Open(destination.c_str(), platform::kReadWrite);
   if (result >= 0 && file.SeekSet(progress_.transferred) < 0) result = kSeekFailed;
-  return result < 0 ? result : CopyBlocks(file, OruHttpUrl::IsWeb(source));
+  return result < 0 ? result : copyBlocks(file, OruHttpUrl::IsWeb(source));
 }
 
 // Opens the source where the item's transfer has stopped. If the service has replaced the file by
 // another version, opens it at its first byte.
-int32_t OruActDlBasic::OpenSource(const orustring& source) {
+int32_t OruActDlBasic::openSource(const orustring& source) {
   const OruParamKey validator_key = OfItem(key::kItemValidators, progress_.item_index);
   const auto length = static_cast<int64_t>(progress_.length);
   orustring known;
@@ -111,20 +111,20 @@ int32_t OruActDlBasic::OpenSource(const orustring& source) {
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
   values.set(validator_key, identity.validator);
-  SetProgress(values);
+  setProgress(values);
   return values.commit();
 }
 
-int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
+int32_t OruActDlBasic::copyBlocks(OruFileEx& file, bool network) {
   OruBuffer block;
   if (block.resize(kBlockSize) < 0) return kNoMemory;
   OruSystemLogger::Bandwidth bandwidth;
   bandwidth.StartLog();
   while (progress_.transferred < progress_.length) {
     const uint64_t saved = progress_.transferred;
-    const int32_t result = CopyUntilSave(file, block, bandwidth);
+    const int32_t result = copyUntilSave(file, block, bandwidth);
     // The progress is saved after a failure too, so that the next run goes on from here.
-    const int32_t error = progress_.transferred > saved ? SaveProgress(file) : 0;
+    const int32_t error = progress_.transferred > saved ? saveProgress(file) : 0;
     if (result < 0 || error < 0) return result < 0 ? result : error;
   }
   bandwidth.EndLog();
@@ -135,7 +135,7 @@ int32_t OruActDlBasic::CopyBlocks(OruFileEx& file, bool network) {
   return 0;
 }
 
-int32_t OruActDlBasic::CopyUntilSave(OruFileEx& file, OruBuffer& block,
+int32_t OruActDlBasic::copyUntilSave(OruFileEx& file, OruBuffer& block,
                                      OruSystemLogger::Bandwidth& bandwidth) {
   const uint64_t saved = progress_.transferred;
   while (progress_.transferred < progress_.length &&
@@ -154,20 +154,20 @@ int32_t OruActDlBasic::CopyUntilSave(OruFileEx& file, OruBuffer& block,
   return 0;
 }
 
-int32_t OruActDlBasic::SaveProgress(OruFileEx& file) {
+int32_t OruActDlBasic::saveProgress(OruFileEx& file) {
   if (const int32_t error = file.Sync(); error < 0) return error;
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
-  SetProgress(values);
+  setProgress(values);
   return values.commit();
 }
 
-void OruActDlBasic::SetProgress(OruParamTransaction& values) const {
+void OruActDlBasic::setProgress(OruParamTransaction& values) const {
   values.set(OfItem(key::kItemTransferred, progress_.item_index), progress_.transferred);
   values.set(key::kTotalTransferred, progress_.total_transferred);
 }
 
-int32_t OruActDlBasic::EnterNextItem() {
+int32_t OruActDlBasic::enterNextItem() {
   const uint32_t next = progress_.item_index + 1;
   uint64_t length = 0;
   int32_t result = getValue(OfItem(key::kItemLength, next), length);
@@ -208,11 +208,11 @@ int32_t OruActDlVog::mainProcess() {
 int32_t OruActDlVog::renameFiles() {
   uint32_t count = 0;
   int32_t result = getValue(key::kItemCount, count);
-  for (uint32_t item = 0; item < count && result >= 0; ++item) result = RenameItem(item);
+  for (uint32_t item = 0; item < count && result >= 0; ++item) result = renameItem(item);
   return result;
 }
 
-int32_t OruActDlVog::RenameItem(uint32_t item) {
+int32_t OruActDlVog::renameItem(uint32_t item) {
   orustring temporary, path;
   {
     StoredValues values(task_.id());

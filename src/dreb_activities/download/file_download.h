@@ -37,15 +37,15 @@ class OruActDlBasic : public OruAct {
   int32_t transferFiles();
 
  private:
-  int32_t TransferItems();
-  int32_t LoadProgress();
-  int32_t TransferItem();
-  int32_t OpenSource(const orustring& source);
-  int32_t CopyBlocks(OruFileEx& file, bool network);
-  int32_t CopyUntilSave(OruFileEx& file, OruBuffer& block, OruSystemLogger::Bandwidth& bandwidth);
-  int32_t SaveProgress(OruFileEx& file);
-  void SetProgress(OruParamTransaction& values) const;
-  int32_t EnterNextItem();
+  int32_t transferItems();
+  int32_t loadProgress();
+  int32_t transferItem();
+  int32_t openSource(const orustring& source);
+  int32_t copyBlocks(OruFileEx& file, bool network);
+  int32_t copyUntilSave(OruFileEx& file, OruBuffer& block, OruSystemLogger::Bandwidth& bandwidth);
+  int32_t saveProgress(OruFileEx& file);
+  void setProgress(OruParamTransaction& values) const;
+  int32_t enterNextItem();
 
   std::shared_ptr<OruReader> reader_;
   OruTaskProgressEx progress_;
@@ -67,7 +67,7 @@ class OruActDlVog : public OruActDlBasic {
 
  private:
   int32_t renameFiles();
-  int32_t RenameItem(uint32_t item);
+  int32_t renameItem(uint32_t item);
 };
 
 }  // namespace oru

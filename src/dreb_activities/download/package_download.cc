@@ -48,13 +48,13 @@ int32_t OruActDlPkg::preProcess() {
 }
 
 int32_t OruActDlPkg::mainProcess() {
-  if (cancel_.IsCanceled()) return NoRequeue(kCanceled);
+  if (cancel_.IsCanceled()) return noRequeue(kCanceled);
   uint32_t item;
   {
     StoredValues values(task_.id());
     const auto count = values.Get<uint32_t>(key::kItemCount);
     item = values.Get<uint32_t>(key::kCurrentItem, 0);
-    if (values.result() < 0) return NoRequeue(kBadData);
+    if (values.result() < 0) return noRequeue(kBadData);
     if (item >= count) return 0;
   }
   switch (task_.getRunStatus()) {
@@ -62,11 +62,11 @@ int32_t OruActDlPkg::mainProcess() {
       if (const int32_t error = setRunState(download::kTransferring); error < 0) return error;
       [[fallthrough]];
     case download::kTransferring:
-      if (const int32_t error = downloadPkg(item); error < 0) return NoRequeue(error);
+      if (const int32_t error = downloadPkg(item); error < 0) return noRequeue(error);
       if (const int32_t error = setRunState(download::kTransferred); error < 0) return error;
       [[fallthrough]];
     case download::kTransferred:
-      if (const int32_t error = installPkg(item); error < 0) return NoRequeue(error);
+      if (const int32_t error = installPkg(item); error < 0) return noRequeue(error);
       return setRunState(download::kComplete);
     case download::kComplete:
       return 0;
@@ -75,7 +75,7 @@ int32_t OruActDlPkg::mainProcess() {
   }
 }
 
-orustring OruActDlPkg::QueryFor(const orustring& url) {
+orustring OruActDlPkg::queryFor(const orustring& url) {
   orustring query;
   getCdnQuery(url, query);
   return query;
@@ -86,12 +86,12 @@ int32_t OruActDlPkg::downloadPkg(uint32_t item) {
   orustring url;
   int32_t result = getValue(OfItem(key::kItemSource, item), url);
   if (result < 0) return result;
-  OruMultipackageReader pieces(*reader_, QueryFor(url));
+  OruMultipackageReader pieces(*reader_, queryFor(url));
   result = verifyHfsManifest(item, url, pieces);
   if (result >= 0) result = pieces.SetTaskItem(task_.id(), item);
   if (result >= 0) result = verifyPkgHeader(item, pieces);
   if (result >= 0) result = transferPkg(item, pieces);
-  if (result == kSourceChanged) ForgetSource(item);
+  if (result == kSourceChanged) forgetSource(item);
   return result;
 }
 
@@ -105,9 +105,9 @@ int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
   result = OruTaskPathUtil::GetExtension(url, extension);
   if (result < 0) return result;
   if (extension.starts_with(".pkg") || extension.starts_with(".PKG")) {
-    result = MakeManifest(url, manifest);
+    result = makeManifest(url, manifest);
   } else {
-    result = extension.starts_with(".json") ? FetchManifest(url, manifest) : kNotSupported;
+    result = extension.starts_with(".json") ? fetchManifest(url, manifest) : kNotSupported;
   }
   if (result >= 0) result = pieces.SetHfsManifest(manifest);
   return result < 0 ? result : setValue(OfItem(key::kItemManifest, item), manifest);
@@ -115,7 +115,7 @@ int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
 
 // Called when the service has replaced the package by another version. Makes the next attempt begin
 // with the manifest. The output file stays, so its blocks need not be set aside again.
-void OruActDlPkg::ForgetSource(uint32_t item) {
+void OruActDlPkg::forgetSource(uint32_t item) {
   uint64_t total_length = 0, length = 0;
   getValue(key::kTotalLength, total_length, 0);
   getValue(OfItem(key::kItemLength, item), length, 0);
@@ -133,9 +133,9 @@ void OruActDlPkg::ForgetSource(uint32_t item) {
 }
 
 // Makes the manifest of a package that lies in one file, from the package's header.
-int32_t OruActDlPkg::MakeManifest(const orustring& url, orustring& manifest) {
+int32_t OruActDlPkg::makeManifest(const orustring& url, orustring& manifest) {
   OruPkgInformation info;
-  int32_t result = reader_->open((url + QueryFor(url)).c_str(), 0);
+  int32_t result = reader_->open((url + queryFor(url)).c_str(), 0);
   if (result >= 0) result = OruYnResolver::GetPkgInfo(*reader_, info);
   if (result < 0) return result;
   return kro::Json::OrNoMemory(kNoMemory, [&] {
@@ -151,7 +151,7 @@ int32_t OruActDlPkg::MakeManifest(const orustring& url, orustring& manifest) {
 }
 
 // Reads the manifest to the source's end, because the server may not have told the length.
-int32_t OruActDlPkg::FetchManifest(const orustring& url, orustring& manifest) {
+int32_t OruActDlPkg::fetchManifest(const orustring& url, orustring& manifest) {
   int32_t result = reader_->open(url.c_str(), 0);
   manifest.clear();
   for (uint64_t count = kManifestStep; result >= 0 && count == kManifestStep;) {
@@ -179,11 +179,11 @@ int32_t OruActDlPkg::verifyPkgHeader(uint32_t item, OruMultipackageReader& reade
   if (result >= 0 && !content_id.IsEqual(info.content_id)) result = kContentIdDiffers;
   if (result >= 0) result = validatePkgInformation(item, info);
   if (result >= 0) result = onPkgInformationFixed(item, info);
-  return result < 0 ? result : PrepareOutput(item, info);
+  return result < 0 ? result : prepareOutput(item, info);
 }
 
 // Makes the output file. It exists already if another version of the package was downloaded before.
-int32_t OruActDlPkg::MakeRoom(uint32_t item, uint64_t size, orustring& path) {
+int32_t OruActDlPkg::makeRoom(uint32_t item, uint64_t size, orustring& path) {
   uint64_t length = 0, free_space = 0;
   if (getValue(OfItem(key::kItemDestination, item), path) == 0 &&
       OruFileUT::IsFileExists(path.c_str()) &&
@@ -197,10 +197,10 @@ int32_t OruActDlPkg::MakeRoom(uint32_t item, uint64_t size, orustring& path) {
   return result >= 0 && cancel_.IsCanceled() ? kCanceled : result;
 }
 
-int32_t OruActDlPkg::PrepareOutput(uint32_t item, const OruPkgInformation& info) {
+int32_t OruActDlPkg::prepareOutput(uint32_t item, const OruPkgInformation& info) {
   uint64_t total_length = 0;
   orustring path, bitmap_path;
-  int32_t result = MakeRoom(item, info.package_size, path);
+  int32_t result = makeRoom(item, info.package_size, path);
   if (result >= 0) result = OruTaskPathUtil::ChangeExtensionForFennoxBitmap(path, bitmap_path);
   if (result >= 0) result = CreateBitmap(bitmap_path, info);
   if (result >= 0) result = getValue(key::kTotalLength, total_length, 0);

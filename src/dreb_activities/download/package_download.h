@@ -50,16 +50,16 @@ class OruActDlPkg : public OruAct, private IOruTaskProgressListener {
   void TransferProgressed(const OruTaskProgressEx& sample) override { transferProgressed(sample); }
   void TransferEnded(const OruTaskProgressEx& sample) override { transferEnded(sample); }
 
-  orustring QueryFor(const orustring& url);
+  orustring queryFor(const orustring& url);
 
   int32_t downloadPkg(uint32_t item);
   int32_t verifyHfsManifest(uint32_t item, const orustring& url, OruMultipackageReader& pieces);
-  int32_t MakeManifest(const orustring& url, orustring& manifest);
-  int32_t FetchManifest(const orustring& url, orustring& manifest);
+  int32_t makeManifest(const orustring& url, orustring& manifest);
+  int32_t fetchManifest(const orustring& url, orustring& manifest);
   int32_t verifyPkgHeader(uint32_t item, OruMultipackageReader& reader);
-  int32_t MakeRoom(uint32_t item, uint64_t size, orustring& path);
-  int32_t PrepareOutput(uint32_t item, const OruPkgInformation& info);
-  void ForgetSource(uint32_t item);
+  int32_t makeRoom(uint32_t item, uint64_t size, orustring& path);
+  int32_t prepareOutput(uint32_t item, const OruPkgInformation& info);
+  void forgetSource(uint32_t item);
   int32_t installPkg(uint32_t item);
 
   std::shared_ptr<OruReader> reader_;

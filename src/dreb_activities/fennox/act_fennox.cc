@@ -33,34 +33,34 @@ void OruActFennox::postProcess() {
   OruActFennoxBase::postProcess();
 }
 
-void OruActFennox::OnWishesChanged(bool stored) {
+void OruActFennox::onWishesChanged(bool stored) {
   if (stored) condition_.Set(&RunFlags::modified, true);
 }
 
 int32_t OruActFennox::mainProcess() {
   orustring manifest;
   int32_t result = setRunState(kTransferring);
-  if (result >= 0) result = ReadParameters(manifest);
+  if (result >= 0) result = readParameters(manifest);
   if (result < 0) return result;
   if (!OruFileUT::IsFileExists(destination_.c_str())) {
     task_.SetAutoDelete(true);
-    return NoRequeue(kBadData);
+    return noRequeue(kBadData);
   }
-  if (result = LoadChunks(&cancel_); result < 0) return result;
+  if (result = loadChunks(&cancel_); result < 0) return result;
   restoreToDoList();  // after a failure the run goes on with what could be restored
-  result = NoRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
+  result = noRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
   if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
   if (result >= 0) result = reader_.SetHfsManifest(manifest);
   if (result >= 0) result = reader_.SetTaskItem(task_.id(), 0);
   if (result < 0) return result;
   synced_.resize(std::max<size_t>(synced_.size(), resolver_.getChunkCount()));
-  result = NoRequeue(Serve(calculator_));
+  result = noRequeue(serve(calculator_));
   return result < 0 ? result : kStopQuietly;
 }
 
 // Reads the values in a function of its own, because this thread can't store anything while
 // `values` lives.
-int32_t OruActFennox::ReadParameters(orustring& manifest) {
+int32_t OruActFennox::readParameters(orustring& manifest) {
   StoredValues values(task_.id());
   type_ = values.Get<OruFennoxType>(key::kFennoxType);
   values.Get<uint32_t>(key::kItemCount);
@@ -78,7 +78,7 @@ int32_t OruActFennox::restoreToDoList() {
   OruFennoxLocusList status;
   if (const int32_t error = getValue(key::kFennoxLanguageMask, mask); error < 0) return error;
   int32_t result = getValue(key::kFennoxToDoList, to_do);
-  if (result == kParamNotFound) result = StoreScenario(to_do);
+  if (result == kParamNotFound) result = storeScenario(to_do);
   if (result < 0) return result;
   result = getValue(key::kFennoxEngineStatus, status);
   if (result == kParamNotFound) {
@@ -90,7 +90,7 @@ int32_t OruActFennox::restoreToDoList() {
   return result < 0 ? result : engine_.setTodoList(to_do);
 }
 
-int32_t OruActFennox::StoreScenario(OruFennoxToDoList& list) {
+int32_t OruActFennox::storeScenario(OruFennoxToDoList& list) {
   orustring label;
   uint16_t id = 0;
   int32_t result = getValue(key::kFennoxScenario, label);
@@ -99,41 +99,41 @@ int32_t OruActFennox::StoreScenario(OruFennoxToDoList& list) {
   return result < 0 ? result : setValue(key::kFennoxToDoList, list);
 }
 
-int32_t OruActFennox::Watch() {
-  int32_t result = progress_ ? 0 : StartProgress();
-  if (result >= 0) result = RunPass();
+int32_t OruActFennox::watch() {
+  int32_t result = progress_ ? 0 : startProgress();
+  if (result >= 0) result = runPass();
   if (result < 0) progress_.reset();
   return result;
 }
 
-int32_t OruActFennox::StartProgress() {
-  if (const int32_t error = Measure(); error < 0) return error;
+int32_t OruActFennox::startProgress() {
+  if (const int32_t error = measure(); error < 0) return error;
   calculator_.TransferStarted(*progress_);
   orustring query;
   getCdnQuery(source_, query);
   return reader_.setQueryParam(query);
 }
 
-int32_t OruActFennox::Measure() {
+int32_t OruActFennox::measure() {
   uint64_t done = 0, total = 0;
   const int32_t result = context_.ReflectProgress(engine_, done, total);
   if (result >= 0) progress_ = OruTaskProgressEx{total, done, total, done, 0, kItemCount};
   return result;
 }
 
-int32_t OruActFennox::RunPass() {
+int32_t OruActFennox::runPass() {
   for (Failures failures;;) {
     const RunFlags flags = condition_.Wait(platform::kNever, [](RunFlags now) {
-      return !now.suspended || now.cancelled || now.modified;
+      return !now.suspended || now.canceled || now.modified;
     });
-    if (flags.cancelled || flags.modified) return 0;
+    if (flags.canceled || flags.modified) return 0;
     if (flags.game_running) failures.in_a_row = 0;
     if (failures.in_a_row == kMostFailures) return failures.last;
     KroFennoxToDo entry;
     if (!engine_.PeekToDo(entry)) return 0;
     if (type_ != ORU_FENNOX_TYPE_NETWORK) {
       condition_.Wait(platform::After(kPause), [](RunFlags now) { return now.Interrupted(); });
-    } else if (const int32_t error = Fetch(entry, failures); error < 0) {
+    } else if (const int32_t error = fetch(entry, failures); error < 0) {
       return error;
     }
   }
@@ -141,14 +141,14 @@ int32_t OruActFennox::RunPass() {
 
 // Tries once to fetch a chunk. If the transfer fails, the call counts that in `failures`, unless
 // the game runs, and returns 0.
-int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, Failures& failures) {
+int32_t OruActFennox::fetch(const KroFennoxToDo& entry, Failures& failures) {
   int32_t result = 0;
   if (synced_[entry.chunk_id] != ORU_FENNOX_LOCUS_LOCAL_FAST) {
     if (const int32_t error = package_.OpenLocalFile(destination_.c_str()); error < 0) return error;
     bool brought_blocks = false;
-    result = TransferMissing(entry, brought_blocks);
+    result = transferMissing(entry, brought_blocks);
     if (brought_blocks) failures.in_a_row = 0;
-    // The transfer was interrupted. RunPass finds out why, and waits if it is a pause.
+    // The transfer was interrupted. runPass finds out why, and waits if it is a pause.
     if (result == kRunAnew || result == kCanceled) return 0;
   }
   if (result >= 0) {
@@ -170,7 +170,7 @@ int32_t OruActFennox::Fetch(const KroFennoxToDo& entry, Failures& failures) {
   return 0;
 }
 
-int32_t OruActFennox::TransferMissing(const KroFennoxToDo& entry, bool& brought_blocks) {
+int32_t OruActFennox::transferMissing(const KroFennoxToDo& entry, bool& brought_blocks) {
   uint64_t before = 0, after = 0;
   bitmap_.GetBits(before);
   const int32_t result =
@@ -180,7 +180,7 @@ int32_t OruActFennox::TransferMissing(const KroFennoxToDo& entry, bool& brought_
   context_.Flush();
   bitmap_.GetBits(after);
   brought_blocks = after > before;
-  Measure();
+  measure();
   return result;
 }
 

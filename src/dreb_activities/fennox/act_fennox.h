@@ -49,17 +49,17 @@ class OruActFennox final : public OruActFennoxBase,
   int32_t preProcess() override;
   int32_t mainProcess() override;
   void postProcess() override;
-  int32_t Watch() override;
-  void OnWishesChanged(bool stored) override;
+  int32_t watch() override;
+  void onWishesChanged(bool stored) override;
 
-  int32_t ReadParameters(orustring& manifest);
+  int32_t readParameters(orustring& manifest);
   int32_t restoreToDoList();
-  int32_t StoreScenario(OruFennoxToDoList& list);
-  int32_t StartProgress();
-  int32_t Measure();
-  int32_t RunPass();
-  int32_t Fetch(const KroFennoxToDo& entry, Failures& failures);
-  int32_t TransferMissing(const KroFennoxToDo& entry, bool& brought_blocks);
+  int32_t storeScenario(OruFennoxToDoList& list);
+  int32_t startProgress();
+  int32_t measure();
+  int32_t runPass();
+  int32_t fetch(const KroFennoxToDo& entry, Failures& failures);
+  int32_t transferMissing(const KroFennoxToDo& entry, bool& brought_blocks);
 
   void TaskFennoxSuspended() override { condition_.Set(&RunFlags::suspended, true); }
   void TaskFennoxResumed() override { condition_.Set(&RunFlags::suspended, false); }

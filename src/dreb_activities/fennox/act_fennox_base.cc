@@ -30,16 +30,16 @@ void OruActFennoxBase::postProcess() {
 }
 
 void OruActFennoxBase::onCancelled() {
-  condition_.Set(&RunFlags::cancelled, true);
+  condition_.Set(&RunFlags::canceled, true);
   speed_handler_.Cancel();
 }
 
-int32_t OruActFennoxBase::LoadChunks(const OruCancel* cancel) {
+int32_t OruActFennoxBase::loadChunks(const OruCancel* cancel) {
   const int32_t result = OruFennoxUT::LoadChunkResolver(title_id_, resolver_, cancel);
   return result < 0 ? result : engine_.setChunkList(resolver_.getChunkList());
 }
 
-int32_t OruActFennoxBase::Serve(IOruFennoxEtaCalculator& calculator) {
+int32_t OruActFennoxBase::serve(IOruFennoxEtaCalculator& calculator) {
   engine_.setEtaCalculator(&calculator);
   fennox_task_.setFennox(&engine_);
   const base::ScopeExit withdraw([this] {
@@ -50,19 +50,19 @@ int32_t OruActFennoxBase::Serve(IOruFennoxEtaCalculator& calculator) {
   while (!OruUT::isShutdownRequested()) {
     condition_.Set(&RunFlags::modified, false);
     // The engine stays published even if memory runs out, because the game still asks it.
-    result = frame::OrNoMemory(kNoMemory, [this] { return Watch(); });
-    if (!AwaitNextWatch(result >= 0)) break;
+    result = frame::OrNoMemory(kNoMemory, [this] { return watch(); });
+    if (!awaitNextWatch(result >= 0)) break;
   }
   return result;
 }
 
-// Waits until Watch is to be called again. Returns false if the game isn't running. A shutdown
+// Waits until `watch` is to be called again. Returns false if the game isn't running. A shutdown
 // cancels the task, and that ends both waits.
-bool OruActFennoxBase::AwaitNextWatch(bool all_done) {
+bool OruActFennoxBase::awaitNextWatch(bool all_done) {
   if (all_done) {
     const RunFlags flags = condition_.Wait(
         platform::kNever, [](RunFlags now) { return !now.game_running || now.Interrupted(); });
-    if (!flags.cancelled && !flags.disc_ejected) return flags.game_running;
+    if (!flags.canceled && !flags.disc_ejected) return flags.game_running;
   }
   // The cause that has ended this watch still stands and would end the next one at once. So the
   // next one comes only after a pause.
@@ -79,11 +79,11 @@ void OruActFennoxBase::onChunkStatusChanged(const OruFennoxLocusList& status) {
 }
 
 void OruActFennoxBase::onToDoListChanged() {
-  OnWishesChanged(setValue(key::kFennoxToDoList, engine_.getRealToDoList()) >= 0);
+  onWishesChanged(setValue(key::kFennoxToDoList, engine_.getRealToDoList()) >= 0);
 }
 
 void OruActFennoxBase::onLanguageMaskChanged() {
-  OnWishesChanged(setValue(key::kFennoxLanguageMask, engine_.getLanguageMask()) >= 0);
+  onWishesChanged(setValue(key::kFennoxLanguageMask, engine_.getLanguageMask()) >= 0);
 }
 
 void OruActFennoxBase::onInstallSpeedChanged(int32_t speed) {

@@ -28,19 +28,19 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
   void postProcess() override;
   void onCancelled() override;
 
-  // Does all that there is to do now. Serve calls this again and again. After a success it first
+  // Does all that there is to do now. `serve` calls this again and again. After a success it first
   // waits until something has changed (RunFlags::Interrupted).
-  virtual int32_t Watch() = 0;
+  virtual int32_t watch() = 0;
   // Called when the game has changed its to-do list or its languages. `stored` tells whether the
   // change could be stored with the task.
-  virtual void OnWishesChanged(bool stored) = 0;
+  virtual void onWishesChanged(bool stored) = 0;
   void onInstallSpeedChanged(int32_t speed) override;
 
   // Loads the installed package's chunks into `resolver_` and the engine.
-  int32_t LoadChunks(const OruCancel* cancel);
-  // Publishes the engine and calls Watch until the game isn't running or the engine shuts down.
-  // Returns the result of the last Watch.
-  int32_t Serve(IOruFennoxEtaCalculator& calculator);
+  int32_t loadChunks(const OruCancel* cancel);
+  // Publishes the engine and calls `watch` until the game isn't running or the engine shuts down.
+  // Returns the result of the last `watch`.
+  int32_t serve(IOruFennoxEtaCalculator& calculator);
 
   OruTaskFennox& fennox_task_;
   OruFennox engine_;
@@ -51,7 +51,7 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
   OruFennoxBitmap bitmap_;
 
  private:
-  bool AwaitNextWatch(bool all_done);
+  bool awaitNextWatch(bool all_done);
 
   void onChunkStatusChanged(const OruFennoxLocusList& status) override;
   void onToDoListChanged() override;

@@ -26,13 +26,13 @@ void CancelCopyRequests() {
 int32_t OruActFennoxBdCopy::preProcess() {
   int32_t result = OruActFennoxBase::preProcess();
   if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
-  if (result >= 0) result = LoadChunks(nullptr);
-  if (result >= 0) result = RestoreEngine();
+  if (result >= 0) result = loadChunks(nullptr);
+  if (result >= 0) result = restoreEngine();
   synced_.resize(std::max<size_t>(synced_.size(), resolver_.getChunkCount()));
   return result;
 }
 
-int32_t OruActFennoxBdCopy::RestoreEngine() {
+int32_t OruActFennoxBdCopy::restoreEngine() {
   uint64_t mask = 0;
   OruFennoxToDoList to_do;
   OruFennoxLocusList status;
@@ -52,45 +52,45 @@ int32_t OruActFennoxBdCopy::mainProcess() {
   if (result >= 0) result = setRunState(kTransferring);
   if (result < 0) return result;
   EtaCalculator calculator(engine_, resolver_, bitmap_, kCopyBytesPerSecond);
-  result = Serve(calculator);
-  return result < 0 ? NoRequeue(result) : kStopQuietly;
+  result = serve(calculator);
+  return result < 0 ? noRequeue(result) : kStopQuietly;
 }
 
-void OruActFennoxBdCopy::OnWishesChanged(bool) { CancelCopyRequests(); }
+void OruActFennoxBdCopy::onWishesChanged(bool) { CancelCopyRequests(); }
 
 void OruActFennoxBdCopy::onInstallSpeedChanged(int32_t speed) {
   OruActFennoxBase::onInstallSpeedChanged(speed);
   if (speed == OruFennox::kSuspended) CancelCopyRequests();
 }
 
-int32_t OruActFennoxBdCopy::Watch() {
+int32_t OruActFennoxBdCopy::watch() {
   orustring path;
   if (const int32_t error = getValue(key::kItemBitmapPath, path); error < 0) return error;
   while (!completed_ && !condition_.Get().disc_ejected) {
     speed_handler_.TrySuspend();
-    if (condition_.Get().cancelled) {
-      Sync();
+    if (condition_.Get().canceled) {
+      sync();
       return kCanceled;
     }
-    if (const int32_t error = TakeOverBlocks(path); error < 0) return error;
+    if (const int32_t error = takeOverBlocks(path); error < 0) return error;
     OruUT::sleep(kPollMs);
   }
-  Sync();
+  sync();
   return 0;
 }
 
-int32_t OruActFennoxBdCopy::TakeOverBlocks(const orustring& copy_bitmap_path) {
+int32_t OruActFennoxBdCopy::takeOverBlocks(const orustring& copy_bitmap_path) {
   OruFennoxBdCopyBitmap copied;
   int32_t result = copied.Open(copy_bitmap_path.c_str());
   if (result >= 0) result = bitmap_.MergeBitmapBlock(copied.block());
   for (const OruFennoxChunk& chunk : resolver_.getChunkList()) {
-    if (result >= 0 && chunk.valid) result = MarkIfWhole(chunk.id);
+    if (result >= 0 && chunk.valid) result = markIfWhole(chunk.id);
   }
   completed_ = result >= 0 && copied.AreAllBitsOnes();
   return result;
 }
 
-int32_t OruActFennoxBdCopy::MarkIfWhole(uint16_t chunk_id) {
+int32_t OruActFennoxBdCopy::markIfWhole(uint16_t chunk_id) {
   if (engine_.getLocusValue(chunk_id) == ORU_FENNOX_LOCUS_LOCAL_FAST) return 0;
   OruFennoxMChunkList mchunks;
   if (const int32_t error = resolver_.getMchunkList(chunk_id, mchunks); error < 0) return error;
@@ -107,7 +107,7 @@ int32_t OruActFennoxBdCopy::MarkIfWhole(uint16_t chunk_id) {
 
 // Saves the blocks and the chunks that are whole. After a failure the log lacks the last line;
 // there is no other sign of it.
-void OruActFennoxBdCopy::Sync() {
+void OruActFennoxBdCopy::sync() {
   const auto log = [this](const char* step) {
     platform::Log("Task %08x : BD Copy %s\n", task_.id(), step);
   };

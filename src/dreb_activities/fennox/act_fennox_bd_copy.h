@@ -19,15 +19,15 @@ class OruActFennoxBdCopy final : public OruActFennoxBase {
  private:
   int32_t preProcess() override;
   int32_t mainProcess() override;
-  int32_t Watch() override;
-  void OnWishesChanged(bool stored) override;
+  int32_t watch() override;
+  void onWishesChanged(bool stored) override;
   void onInstallSpeedChanged(int32_t speed) override;
   void GameDiscEjected(std::string_view) override { condition_.Set(&RunFlags::disc_ejected, true); }
 
-  int32_t RestoreEngine();
-  int32_t TakeOverBlocks(const orustring& copy_bitmap_path);
-  int32_t MarkIfWhole(uint16_t chunk_id);
-  void Sync();
+  int32_t restoreEngine();
+  int32_t takeOverBlocks(const orustring& copy_bitmap_path);
+  int32_t markIfWhole(uint16_t chunk_id);
+  void sync();
 
   orustring package_path_;
   OruOutputStream package_;

@@ -9,7 +9,7 @@
 namespace oru {
 
 struct RunFlags {
-  bool cancelled = false;     // stays set
+  bool canceled = false;      // stays set
   bool disc_ejected = false;  // stays set
   bool suspended = false;
   bool modified = false;  // the game wants other chunks than when the pass began
@@ -17,7 +17,7 @@ struct RunFlags {
   bool game_suspended = false;
 
   // Whether a transfer that is under way has to stop.
-  bool Interrupted() const { return cancelled || disc_ejected || suspended || modified; }
+  bool Interrupted() const { return canceled || disc_ejected || suspended || modified; }
 };
 
 // The object is also a token for the run's transfers: it stops them at the next block when one of

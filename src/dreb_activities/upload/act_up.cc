@@ -48,10 +48,10 @@ bool IsNull(const Value& value) { return value.getType() == kro::Json::ValueType
 int32_t OruActUp::preProcess() { return piece_.resize(kPieceSize); }
 
 int32_t OruActUp::mainProcess() {
-  return NoRequeue(kro::Json::OrNoMemory(kNoMemory, [&] { return Run(); }));
+  return noRequeue(kro::Json::OrNoMemory(kNoMemory, [&] { return run(); }));
 }
 
-int32_t OruActUp::WaitForNetwork() {
+int32_t OruActUp::waitForNetwork() {
   return util::OruNetCheck::waitIpObtained(&cancel_, kNetworkWaitSeconds);
 }
 
@@ -71,28 +71,28 @@ int32_t OruActUp::getMetadata(const orustring& file_name, ParamFileErrors errors
   return 0;
 }
 
-void OruActUp::StartTransfer(uint64_t total) {
+void OruActUp::startTransfer(uint64_t total) {
   total_ = total;
-  transferStarted(Sample(0));
+  transferStarted(sample(0));
   bandwidth_.StartLog();
 }
 
-int32_t OruActUp::SendFile(OruFileEx& file, uint64_t size, const Sender& send) {
+int32_t OruActUp::sendFile(OruFileEx& file, uint64_t size, const Sender& send) {
   const uint64_t step = CheckpointStep(total_);
   for (uint64_t sent = 0; sent < size;) {
-    if (cancel_.isCancelled()) return kCanceled;
+    if (cancel_.IsCanceled()) return kCanceled;
     const auto count = static_cast<uint32_t>(std::min<uint64_t>(size - sent, kPieceSize));
     if (!Fill(file, piece_.data(), count)) return kSourceEndedEarly;
     if (const int32_t error = send(piece_.data(), count); error < 0) return error;
     sent += count;
-    transferProgressed(Sample(sent));
+    transferProgressed(sample(sent));
     if (sent / step > (sent - count) / step) setValue(key::kItemTransferred, sent);
     bandwidth_.TransferLog(count);
   }
   return 0;
 }
 
-int32_t OruActUp::FinishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadService service) {
+int32_t OruActUp::finishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadService service) {
   bandwidth_.EndLog();
   const int32_t kbps = bandwidth_.GetKbps();
   OruSystemLogger::ReportBandwidthUploadData(kbps, sub_type, service);

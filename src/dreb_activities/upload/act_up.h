@@ -34,25 +34,25 @@ class OruActUp : public OruAct {
   using Sender = std::function<int32_t(const void* data, uint32_t size)>;
 
   int32_t preProcess() override;
-  // Calls Run. A failure never sends the task back to its queue.
+  // Calls `run`. A failure never sends the task back to its queue.
   int32_t mainProcess() final;
   // Makes the upload. May throw what the containers and the JSON library throw without memory.
-  virtual int32_t Run() = 0;
+  virtual int32_t run() = 0;
 
   // Waits up to a minute until the console has an address.
-  int32_t WaitForNetwork();
+  int32_t waitForNetwork();
   // Reads the parameter file and gives the first element of "meta". That is null if the list is
   // empty.
   int32_t getMetadata(const orustring& file_name, ParamFileErrors errors, kro::Json::Value& first);
 
   // Begins to count. `total` is the size of all files of the upload.
-  void StartTransfer(uint64_t total);
+  void startTransfer(uint64_t total);
   // Sends the next `size` bytes of `file`. The progress that is shown starts at 0 for each file.
-  int32_t SendFile(OruFileEx& file, uint64_t size, const Sender& send);
+  int32_t sendFile(OruFileEx& file, uint64_t size, const Sender& send);
   // Reports the rate and stores the total. Call it when the service has taken all files.
-  int32_t FinishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadService service);
+  int32_t finishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadService service);
   // Returns the sample that says that `sent` bytes of the upload are sent.
-  OruTaskProgressEx Sample(uint64_t sent) const { return {total_, sent, total_, sent, 0, 1}; }
+  OruTaskProgressEx sample(uint64_t sent) const { return {total_, sent, total_, sent, 0, 1}; }
 
  private:
   OruBuffer piece_;

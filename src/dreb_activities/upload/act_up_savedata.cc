@@ -26,7 +26,7 @@ void Abort(void* request) { kroNetHttpXmlAbortTransaction(*static_cast<int32_t*>
 
 }  // namespace
 
-int32_t OruActUpSavedata::Run() {
+int32_t OruActUpSavedata::run() {
   const KroDrebTaskRunState run_state = task_.getRunStatus();
   if (run_state != kNotBegun && run_state != kUploading) {
     platform::Log("[DREB] ERROR [1023][59]\n");
@@ -34,16 +34,16 @@ int32_t OruActUpSavedata::Run() {
   }
   setRunState(kUploading);
   Order order;
-  int32_t result = ReadOrder(order);
-  if (result >= 0) result = Prepare(order);
-  if (result >= 0) result = Upload(order);
+  int32_t result = readOrder(order);
+  if (result >= 0) result = prepare(order);
+  if (result >= 0) result = upload(order);
   if (result >= 0) setRunState(kSaveDataUploaded);
   return result;
 }
 
 // Reads the values in a function of its own, because this thread can't store anything while
 // `values` lives.
-int32_t OruActUpSavedata::ReadOrder(Order& order) const {
+int32_t OruActUpSavedata::readOrder(Order& order) const {
   const StoredValues values(task_.id());
   if (values.result() < 0) return kParamNotOpen;
   int32_t sub_type = 0;  // only has to be there
@@ -54,10 +54,10 @@ int32_t OruActUpSavedata::ReadOrder(Order& order) const {
   return result < 0 ? result : values.Read(key::kUploadParamFile, order.param_file);
 }
 
-int32_t OruActUpSavedata::Prepare(Order& order) {
-  if (cancel_.isCancelled()) return kCanceled;
+int32_t OruActUpSavedata::prepare(Order& order) {
+  if (cancel_.IsCanceled()) return kCanceled;
   KroYnId account;  // the signed request names it already, but the user must still have one
-  int32_t result = WaitForNetwork();
+  int32_t result = waitForNetwork();
   if (result >= 0) result = kroYnManagerHulGetYnId(order.user_id, &account);
   if (result >= 0) result = getMetadata(order.param_file, {0, kBadArgument}, order.attributes);
   if (result < 0) return result;
@@ -69,28 +69,29 @@ int32_t OruActUpSavedata::Prepare(Order& order) {
   return order.data.size == 0 ? kSourceEndedEarly : 0;
 }
 
-int32_t OruActUpSavedata::Upload(const Order& order) {
-  StartTransfer(order.icon.size + order.data.size);
+int32_t OruActUpSavedata::upload(const Order& order) {
+  startTransfer(order.icon.size + order.data.size);
   int32_t request = kroNetHttpXmlCreateTransaction();
   if (request < 0) return request;
-  // A silent service would otherwise keep a cancel waiting for two minutes.
+  // The token aborts the request. Otherwise a cancel would take two minutes if the service is
+  // silent.
   cancel_.AttachCancelCall(Abort, &request);
   const base::ScopeExit end_request([&] {
     cancel_.DetachCancelCall(Abort, &request);
-    if (cancel_.isCancelled()) Abort(&request);
+    if (cancel_.IsCanceled()) Abort(&request);
     kroNetHttpXmlDeleteTransaction(request);
   });
-  // A cancel that came before the call was attached has found nothing to abort.
-  if (cancel_.isCancelled()) return kCanceled;
-  if (const int32_t error = Exchange(request, order); error < 0) return error;
-  return FinishTransfer(KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, KRO_DREB_UPLOAD_SERVICE_NONE);
+  // If the cancel came before the call was attached, nothing was aborted.
+  if (cancel_.IsCanceled()) return kCanceled;
+  if (const int32_t error = exchange(request, order); error < 0) return error;
+  return finishTransfer(KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, KRO_DREB_UPLOAD_SERVICE_NONE);
 }
 
-int32_t OruActUpSavedata::Exchange(int32_t request, const Order& order) {
+int32_t OruActUpSavedata::exchange(int32_t request, const Order& order) {
   const auto send = [&](const Source& source, auto send_piece) {
     OruFileEx file;
     if (file.Open(source.path.c_str(), platform::kReadOnlyFile) < 0) return kSourceEndedEarly;
-    return SendFile(file, source.size, [&](const void* data, uint32_t size) {
+    return sendFile(file, source.size, [&](const void* data, uint32_t size) {
       return send_piece(request, data, size);
     });
   };

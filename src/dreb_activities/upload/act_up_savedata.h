@@ -31,12 +31,12 @@ class OruActUpSavedata final : public OruActUp {
     kro::Json::Value attributes;
   };
 
-  int32_t Run() override;
+  int32_t run() override;
 
-  int32_t ReadOrder(Order& order) const;
-  int32_t Prepare(Order& order);
-  int32_t Upload(const Order& order);
-  int32_t Exchange(int32_t request, const Order& order);
+  int32_t readOrder(Order& order) const;
+  int32_t prepare(Order& order);
+  int32_t upload(const Order& order);
+  int32_t exchange(int32_t request, const Order& order);
 };
 
 }  // namespace oru

@@ -51,14 +51,14 @@ int32_t OpenFolder(const MediaService& service, std::string_view album, const Me
 
 }  // namespace
 
-int32_t OruActUpStorage::Run() {
+int32_t OruActUpStorage::run() {
   const KroDrebTaskRunState run_state = task_.getRunStatus();
   if (run_state == kNotBegun || run_state == kUploading) {
     // If this can't be stored now, the task also couldn't store later that the file was uploaded.
     // The next run would then upload it again.
     int32_t result = setRunState(kUploading);
-    if (result >= 0) result = WaitForNetwork();
-    if (result >= 0) result = UploadWithStorage();
+    if (result >= 0) result = waitForNetwork();
+    if (result >= 0) result = uploadWithStorage();
     if (result < 0 || task_.getRunStatus() != kUploaded) return result;
   } else if (run_state != kUploaded) {
     platform::Log("[DREB] ERROR [%04X][%d]\n", service_.log_module, service_.log_site);
@@ -70,7 +70,7 @@ int32_t OruActUpStorage::Run() {
 
 // Starts the storage manager and the service's storage, uploads, and ends both again. If one of
 // them was already started, it stays so.
-int32_t OruActUpStorage::UploadWithStorage() {
+int32_t OruActUpStorage::uploadWithStorage() {
   const auto failed = [](int32_t start) {
     return start < 0 && start != AbstractStorage::kConflict;
   };
@@ -88,27 +88,27 @@ int32_t OruActUpStorage::UploadWithStorage() {
   const base::ScopeExit unload([&] {
     if (loaded == 0) manager->Unload(service_.storage_type);
   });
-  return Upload();
+  return upload();
 }
 
-int32_t OruActUpStorage::Upload() {
+int32_t OruActUpStorage::upload() {
   Order order;
-  if (const int32_t error = ReadOrder(order); error < 0) return error;
+  if (const int32_t error = readOrder(order); error < 0) return error;
   if (!qam::LocalFile::IsFile(order.path.c_str())) return kNoFileToUpload;
-  if (cancel_.isCancelled()) return kCanceled;
+  if (cancel_.IsCanceled()) return kCanceled;
 
   kro::Json::Value attributes;
   std::shared_ptr<Content> content;
   int32_t result = getMetadata(order.param_file, {service_.not_json, kBadParamFile}, attributes);
-  if (result >= 0) result = NewContent(order, attributes, content);
-  if (result >= 0) result = Send(order, *content);
+  if (result >= 0) result = newContent(order, attributes, content);
+  if (result >= 0) result = send(order, *content);
   // This comes first, because it keeps the next run from uploading the file again. If somebody else
   // has changed the run state meanwhile, it stays as it is.
   if (result >= 0 && task_.getRunStatus() == kUploading) result = setRunState(kUploaded);
   if (result < 0) return result;
 
-  transferProgressed(Sample(order.size));
-  if (const int32_t error = FinishTransfer(order.sub_type, service_.id); error < 0) return error;
+  transferProgressed(sample(order.size));
+  if (const int32_t error = finishTransfer(order.sub_type, service_.id); error < 0) return error;
   if (content->GetPathName().empty()) return kNoObjectPath;
   const std::string_view id = OruUT::getFileBaseName(content->GetPathName().c_str());
   return setValue(key::kUploadedObjectId, id);
@@ -116,7 +116,7 @@ int32_t OruActUpStorage::Upload() {
 
 // Reads the values in a function of its own, because this thread can't store anything while
 // `values` lives.
-int32_t OruActUpStorage::ReadOrder(Order& order) const {
+int32_t OruActUpStorage::readOrder(Order& order) const {
   const StoredValues values(task_.id());
   int32_t result = values.result();
   if (result < 0) return service_.no_parameters != 0 ? service_.no_parameters : result;
@@ -128,7 +128,7 @@ int32_t OruActUpStorage::ReadOrder(Order& order) const {
   return result < 0 ? result : values.Read(key::kItemLength, order.size);
 }
 
-int32_t OruActUpStorage::NewContent(const Order& order, const kro::Json::Value& attributes,
+int32_t OruActUpStorage::newContent(const Order& order, const kro::Json::Value& attributes,
                                     std::shared_ptr<Content>& content) const {
   std::string_view album;
   if (service_.has_albums && order.sub_type == KRO_DREB_TASK_SUB_TYPE_MEDIA_1) {
@@ -152,7 +152,7 @@ int32_t OruActUpStorage::NewContent(const Order& order, const kro::Json::Value& 
   return content->SetMetadata(record);
 }
 
-int32_t OruActUpStorage::Send(const Order& order, Content& content) {
+int32_t OruActUpStorage::send(const Order& order, Content& content) {
   OruFileEx file;
   if (file.Open(order.path.c_str(), platform::kReadOnlyFile) < 0) return kSourceEndedEarly;
   const auto has_grown = [&] {
@@ -161,8 +161,8 @@ int32_t OruActUpStorage::Send(const Order& order, Content& content) {
   };
   if (has_grown()) return kBadData;
   if (const int32_t error = content.Open(AbstractStorage::kUploadMode, 0); error < 0) return error;
-  StartTransfer(order.size);
-  const int32_t result = SendFile(file, order.size, [&](const void* data, uint32_t size) {
+  startTransfer(order.size);
+  const int32_t result = sendFile(file, order.size, [&](const void* data, uint32_t size) {
     int32_t written;
     return content.Write(data, static_cast<int32_t>(size), written);
   });

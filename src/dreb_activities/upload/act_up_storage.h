@@ -33,16 +33,16 @@ class OruActUpStorage final : public OruActUp {
   };
   using Content = AbstractStorage::Content;
 
-  int32_t preProcess() override { return NoRequeue(OruActUp::preProcess()); }
-  int32_t Run() override;
+  int32_t preProcess() override { return noRequeue(OruActUp::preProcess()); }
+  int32_t run() override;
   void onCancelled() override { stop_.request_stop(); }
 
-  int32_t UploadWithStorage();
-  int32_t Upload();
-  int32_t ReadOrder(Order& order) const;
-  int32_t NewContent(const Order& order, const kro::Json::Value& attributes,
+  int32_t uploadWithStorage();
+  int32_t upload();
+  int32_t readOrder(Order& order) const;
+  int32_t newContent(const Order& order, const kro::Json::Value& attributes,
                      std::shared_ptr<Content>& content) const;
-  int32_t Send(const Order& order, Content& content);
+  int32_t send(const Order& order, Content& content);
 
   const MediaService& service_;
   std::stop_source stop_;  // breaks off what the storage does on the web

@@ -1,4 +1,4 @@
-// For tests that use the transfer engine's base without the engine.
+// A device and the transfer engine's heap, for tests that don't start the engine itself.
 #pragma once
 
 #include <atomic>
@@ -11,7 +11,8 @@
 #include "support/code.h"
 #include "support/device.h"
 
-// The heap and the task locks, and a "/user" that can be written and has the task folder.
+// Starts the engine's heap and the locks of the tasks' parameters. Makes "/user" writable, with the
+// task folder in it.
 class EngineBase {
  public:
   explicit EngineBase(const TestDevice& device) {
@@ -34,7 +35,7 @@ class EngineBase {
 
 class EngineBaseTest : public DeviceTest {
  protected:
-  // Where "/user/NAME" lies on the host.
+  // Returns where "/user/NAME" lies on the host.
   std::filesystem::path Host(const std::string& name) const {
     return device_.user_partition() / name;
   }
@@ -58,6 +59,7 @@ class FullHeap {
   std::vector<void*> blocks_;
 };
 
+// A token that a test cancels.
 class TestCancel : public oru::OruCancel {
  public:
   bool IsCanceled() const override { return canceled_; }

@@ -1,4 +1,5 @@
-// With a file system of a known size, which the lab's namespace allows to mount.
+// The free space of the engine's partition. The test mounts a file system of a known size, which it
+// may do inside the lab's namespace.
 #include <sys/mount.h>
 
 #include "dreb/base/base_fixture.h"

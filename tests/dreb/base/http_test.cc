@@ -48,7 +48,7 @@ class OnlineTest : public OfflineTest {
     ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
   }
 
-  // The bytes, or the failure in hexadecimal.
+  // Returns the bytes that were read, or the failure as a hexadecimal number.
   static std::string Outcome(int32_t result, const std::string& bytes, uint64_t count) {
     return result < 0 ? (std::ostringstream() << std::hex << result).str() : bytes.substr(0, count);
   }
@@ -202,7 +202,7 @@ TEST_F(OnlineTest, ResumesAfterALostConnectionAndAfterARefusal) {
   EXPECT_TRUE(reader.isEof());
 }
 
-// Each answer comes to a request for the end of a source whose beginning is read.
+// The beginning of a source is read. Each of these answers comes to the request for the rest.
 TEST_F(OnlineTest, GivesNoByteOfAnotherSource) {
   const auto rest = [](const std::string& lines, const char* total = "10") {
     return Response(206, "456789",

@@ -14,6 +14,7 @@
 #include "support/bytes.h"
 #include "support/eventually.h"
 #include "support/files.h"
+#include "support/resting_thread.h"
 #include "support/system_calls.h"
 
 namespace oru {
@@ -33,7 +34,7 @@ class ParamTest : public EngineBaseTest {
   }
   bool Flag() const { return std::filesystem::exists(File("f0.pdb")); }
 
-  // The value, or the failure.
+  // Returns the stored value, or the failure to read it.
   static int64_t Number(OruParamKey key) {
     int32_t value = 0;
     const int32_t result = OruParamExtraction::get(kTask, key, value);
@@ -47,7 +48,7 @@ class ParamTest : public EngineBaseTest {
     transaction.set(201, number);
     return transaction.commit();
   }
-  // -1 unless both are there and equal.
+  // Returns the number that CommitPair has stored twice, or -1 unless both are there and equal.
   static int32_t ReadPair() {
     OruParamExtraction reader(kTask);
     int32_t first = -1;
@@ -130,7 +131,8 @@ TEST_F(ParamTest, ValuesAreReadIntoEveryKindOfTarget) {
   EXPECT_THAT(words, ElementsAre(0x33323130, 0x37363534));
 }
 
-// Files and values much larger than what is read at once, against a map.
+// Compares the stored values with those in a map. Files and values are much larger than what is
+// read at once.
 TEST_F(ParamTest, ValuesOfAnySizeKeepTheirBytes) {
   std::mt19937 random(1);
   std::map<OruParamKey, std::string> expected;
@@ -163,7 +165,7 @@ TEST_F(ParamTest, ADamagedFileGivesNoWrongValue) {
     const uint32_t result = OruParamExtraction::get(kTask, 2, text);
     EXPECT_TRUE(result == 0x80990020 || result == 0x80990023) << size;
   }
-  // Four gigabytes, says the header.
+  // The header claims a length of four gigabytes.
   WriteFile(File("d0.pdb"), base::AsText(FromHex("00000000 01000000 ffffffff ffffffff 61")));
   EXPECT_EQ(Code(OruParamExtraction::get(kTask, 1, text)), 0x80990023);
   EXPECT_EQ(Code(OruParamTransaction::set(kTask, 2, 0)), 0x80990023);
@@ -190,7 +192,8 @@ TEST_F(ParamTest, DataReachesTheDiskBeforeTheSwitchAndTheSwitchBeforeTheReturn) 
   EXPECT_THAT(syncs, ElementsAre("task", "d1.pdb", "00001a2b flag", "d0.pdb flag", "00001a2b"));
 }
 
-// Otherwise a power cut would find a version that is half overwritten, and called current.
+// If this order were wrong, a power cut could leave a version that is half overwritten and still
+// the current one.
 TEST_F(ParamTest, TheLastSwitchIsOnTheDiskBeforeTheOtherVersionIsOverwritten) {
   std::vector<std::string> touched;
   const auto commit = [&](int32_t number, int folder_error = 0) {
@@ -220,7 +223,8 @@ TEST_F(ParamTest, TheLastSwitchIsOnTheDiskBeforeTheOtherVersionIsOverwritten) {
   EXPECT_EQ(ReadPair(), 6);
 }
 
-// Whichever call of a transaction fails, success means the new version and a failure a whole one.
+// Lets each call of a transaction fail once. After a success the new version is current. After a
+// failure one of the two versions is, and it is whole.
 TEST_F(ParamTest, NoFailureOfTheDiskDamagesTheCurrentVersion) {
   int failures = 0;
   for (int32_t failing = 0, calls = 0; failing <= calls; ++failing) {
@@ -300,14 +304,17 @@ TEST_F(ParamTest, ReadersAndWritersSeeWholeVersionsAndNoneStarves) {
 
 TEST_F(ParamTest, AWaitingWriterHoldsUpNeitherItsReadersThreadNorAnotherTask) {
   ASSERT_EQ(CommitPair(1), 0);
+  std::atomic<pid_t> writer_id = 0;
   std::jthread writer;
   {
     const OruParamExtraction reader(kTask);
-    writer = std::jthread([] { CommitPair(2); });
-    for (int turn = 0; turn < 20; ++turn) {
-      usleep(1000);
-      ASSERT_EQ(Number(200), 1);
-    }
+    writer = std::jthread([&] {
+      writer_id = gettid();
+      CommitPair(2);
+    });
+    ASSERT_TRUE(Eventually([&] { return writer_id != 0; }));
+    ASSERT_TRUE(ComesToRest(writer_id));
+    ASSERT_EQ(Number(200), 1);
     std::jthread([] { EXPECT_EQ(OruParamTransaction::set(kTask + 1, 1, 1), 0); });
   }
   writer.join();

@@ -41,7 +41,6 @@ class EngineTest : public DeviceTest {
     WriteStoredTask(device_, id, task);
   }
 
-  // These give the answer, or the failure.
   static std::vector<int64_t> List(int32_t sub_type, uint32_t offset = 0, uint32_t count = 8,
                                    KroDrebTaskSortOrder order = KRO_DREB_TASK_SORT_ASCENDING) {
     std::vector<KroDrebQueryTaskResult> results(std::max(count, 1u));
@@ -224,7 +223,8 @@ TEST_F(EngineTest, MayEndAndStartWhileItIsAsked) {
   }
 }
 
-// Tells what happens to it. "long" runs until it is cancelled; "greedy" wants too much memory.
+// A job that writes down what happens to it. The job "long" runs until it is cancelled, and
+// "greedy" asks for too much memory.
 class TestJob : public OruJob {
  public:
   TestJob(const char* name, Inbox<std::string>& log) : OruJob(name), log_(log) {}

@@ -41,7 +41,8 @@ TEST_F(FennoxTaskTest, NoCallOutlastsTheEngineThatItWasGiven) {
   };
   const std::jthread games[] = {std::jthread(ask), std::jthread(ask)};
   while (answered < 300) {
-    // Not on the engine's heap, which the sanitizer can't look into.
+    // make_shared takes memory from the process. The sanitizer couldn't look into the engine's
+    // heap.
     const auto engine = std::make_shared<OruFennox>();
     engine->setLanguageMask(1);
     task().setFennox(engine.get());

@@ -3,6 +3,7 @@
 #include "dreb/base/base_fixture.h"
 #include "dreb/engine/jobs/job_manager.h"
 #include "dreb/engine/jobs/job_truncate.h"
+#include "dreb/engine/package_registration.h"
 #include "dreb/engine/run_fixture.h"
 #include "lab/sample_package.h"
 #include "support/inbox.h"
@@ -78,7 +79,7 @@ TEST_F(RegistrationTest, AFailureLeavesNothing) {
   EXPECT_EQ(RegisterUpdate(), kBadArgument);
 
   EXPECT_EQ(
-      Factory::RegisterPackage(
+      OruPackageFactory::RegisterPackage(
           {KRO_DREB_TASK_SUB_TYPE_GAME, kUser, "XX0000-../../etc_00-0000000000000001", "/a"}, id_),
       kBadArgument);
   OruUploadParam upload = {
@@ -90,9 +91,6 @@ TEST_F(RegistrationTest, AFailureLeavesNothing) {
   EXPECT_LT(Factory::RegisterUpload(upload, id_), 0);
   EXPECT_EQ(ReadFile(Host("save")), "12345");
 
-  WriteFile(device_.folder() / "root/mnt/disc/app/KXTA00001/app.pkg", SamplePackage());
-  EXPECT_EQ(Factory::RegisterDiscCopy("KXTA00001", id_), kNotSupported);
-  EXPECT_EQ(Factory::RegisterDiscCopy("../../etc", id_), kBadArgument);
   EXPECT_TRUE(HasNoTask());
 
   items_[1] = items_[0];
@@ -141,29 +139,29 @@ TEST_F(RegistrationTest, APackageTellsTheNetworkWhoAsks) {
   Store(0x29);
   engine_->Restart();
   OruPackageParam game = {KRO_DREB_TASK_SUB_TYPE_GAME, kUser, kSampleContentId, items_[0].url};
-  ASSERT_EQ(Factory::RegisterPackage(game, id_), 0);
+  ASSERT_EQ(OruPackageFactory::RegisterPackage(game, id_), 0);
   EXPECT_EQ(query("http://127.0.0.1/p/game.json"),
             "?downloadId=0000002a&serverIpAddr=127.0.0.1&country=&downloadType=ob&q="
             "cd2662154e6d76b2b2b92e70c0cac3ccf534f9b74eb5b89819ec509083d00a50");
   EXPECT_EQ(query("/mnt/usb/game.pkg"), "");
 
   game.user_id = kUser + 1;
-  ASSERT_EQ(Factory::RegisterPackage(game, id_), 0);
+  ASSERT_EQ(OruPackageFactory::RegisterPackage(game, id_), 0);
   EXPECT_EQ(query("http://[", kParamNotFound), "?downloadId=0000002b");
 
-  ASSERT_EQ(Factory::RegisterPatch({KRO_DREB_TASK_SUB_TYPE_PATCH,
-                                    {},
-                                    100,
-                                    nullptr,
-                                    nullptr,
-                                    items_,
-                                    1,
-                                    0,
-                                    "01.00",
-                                    "01.05",
-                                    0,
-                                    kSampleContentId},
-                                   id_),
+  ASSERT_EQ(OruPackageFactory::RegisterPatch({KRO_DREB_TASK_SUB_TYPE_PATCH,
+                                              {},
+                                              100,
+                                              nullptr,
+                                              nullptr,
+                                              items_,
+                                              1,
+                                              0,
+                                              "01.00",
+                                              "01.05",
+                                              0,
+                                              kSampleContentId},
+                                             id_),
             0);
   EXPECT_EQ(query("https://127.0.0.1/patch.json"),
             "?downloadId=0000002c&serverIpAddr=127.0.0.1&downloadType=ob&product=0184");
@@ -174,7 +172,7 @@ TEST_F(RegistrationTest, APackageTellsTheNetworkWhoAsks) {
 }
 
 TEST_F(RegistrationTest, AGamesDownloadIsFollowedByOneTaskForItsOtherChunks) {
-  ASSERT_EQ(Factory::RegisterPackage(
+  ASSERT_EQ(OruPackageFactory::RegisterPackage(
                 {KRO_DREB_TASK_SUB_TYPE_GAME, kUser, kSampleContentId, "/mnt/usb/game.pkg"}, id_),
             0);
   const OruFennoxLocusList status = {3, 0, 0, 0};

@@ -1,4 +1,4 @@
-// The engine with activities that do what a test says.
+// The engine with activities whose steps a test writes.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -16,6 +16,8 @@
 #include "system/kernel/process.h"
 #include "system/user_service/user_service.h"
 
+// An activity that calls the functions of a script, and counts its attempts, ends and cancels
+// there.
 class ScriptedActivity : public oru::OruAct {
  public:
   using Step = std::function<int32_t(ScriptedActivity&)>;
@@ -30,7 +32,7 @@ class ScriptedActivity : public oru::OruAct {
 
   ScriptedActivity(oru::OruTask& task, Script& script) : OruAct(task), script_(script) {}
 
-  using OruAct::NoRequeue;
+  using OruAct::noRequeue;
   oru::OruTask& task() { return task_; }
   int32_t WorkUntilCanceled() {
     base::Lock hold(*mutex_);
@@ -53,7 +55,8 @@ class ScriptedActivity : public oru::OruAct {
   }
 
   Script& script_;
-  // Where the sanitizer sees a cancel that comes after the activity's end.
+  // The mutex lies in memory of its own. So the sanitizer reports a cancel that comes after the
+  // activity's end.
   const std::unique_ptr<base::Mutex> mutex_ = std::make_unique<base::Mutex>();
   platform::Condition canceled_;
 };
@@ -75,10 +78,12 @@ class RunFixture : public DeviceTest {
     kroNetInit();
   }
 
+  // Starts the engine, with the tasks that were stored before.
   void Start() {
     engine_.emplace(
         [this](oru::OruTask& task) { return std::make_unique<ScriptedActivity>(task, script_); });
   }
+  // Stores a system update as a task, with some of its values changed.
   void Store(int32_t id, const StoredTask& changes = {}) {
     StoredTask task = StoredSystemUpdate(1);
     for (const auto& [key, value] : changes) task[key] = value;
@@ -88,7 +93,7 @@ class RunFixture : public DeviceTest {
   bool Reaches(int32_t id, KroDrebTaskState state) {
     return Eventually([&] { return engine_->StatusOf(id).state == state; });
   }
-  // Where "/user/NAME" lies on the host.
+  // Returns where "/user/NAME" lies on the host.
   std::filesystem::path Host(const std::string& name) const {
     return device_.user_partition() / name;
   }

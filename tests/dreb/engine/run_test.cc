@@ -33,7 +33,7 @@ TEST_F(RunTest, TheResultOfTheActivityDecides) {
   for (int32_t id = 1; const auto& c : cases) {
     SCOPED_TRACE(id);
     script_.attempts = 0;
-    script_.work = [&](auto& act) { return c.requeue ? c.result : act.NoRequeue(c.result); };
+    script_.work = [&](auto& act) { return c.requeue ? c.result : act.noRequeue(c.result); };
     EXPECT_EQ(engine_->Run(id).state, c.state);
     EXPECT_EQ(script_.attempts, c.attempts);
     engine_->Restart();
@@ -58,7 +58,7 @@ TEST_F(RunTest, AnAttemptThatCameFurtherCostsNoRetry) {
   script_.work = [&](ScriptedActivity& act) {
     const uint64_t reached = std::min(script_.attempts.load(), 10);
     act.transferProgressed({1000, reached, 1000, reached, 0, 1});
-    return act.NoRequeue(kBadData);
+    return act.noRequeue(kBadData);
   };
   EXPECT_EQ(engine_->Run(1).error, kBadData);
   EXPECT_EQ(script_.attempts, 12);
@@ -90,7 +90,7 @@ TEST_F(RunTest, AFreshActivityCostsNoRetryAndTheFirstSetsTheirNumber) {
   script_.retries = 1;
   script_.work = [&](ScriptedActivity& act) {
     script_.retries = 9;
-    if (script_.attempts > 1) return act.NoRequeue(kNotSupported);
+    if (script_.attempts > 1) return act.noRequeue(kNotSupported);
     act.task().setSubType(KRO_DREB_TASK_SUB_TYPE_GAME);
     return kRunAnew;
   };
@@ -116,7 +116,7 @@ TEST_F(RunTest, FailuresAroundTheWorkStopTheTask) {
   EXPECT_EQ(engine_->Run(1).error, kParamNotFound);
 
   script_.work = [](ScriptedActivity& act) {
-    act.NoRequeue(-1);
+    act.noRequeue(-1);
     return static_cast<int32_t>(orustring(5 << 20, 'x').size());
   };
   EXPECT_EQ(engine_->Run(2).error, kNoMemory);
@@ -124,7 +124,7 @@ TEST_F(RunTest, FailuresAroundTheWorkStopTheTask) {
   script_.prepare = [](ScriptedActivity& act) {
     act.task().Cancel();
     act.task().Cancel();
-    return act.NoRequeue(kBadArgument);
+    return act.noRequeue(kBadArgument);
   };
   EXPECT_EQ(engine_->Run(3).error, kBadArgument) << "a cancel hides only the work's failure";
   EXPECT_EQ(script_.cancels, 1);
@@ -139,10 +139,11 @@ TEST_F(RunTest, ACancelIsNotLostBeforeTheActivityListensNorInAPause) {
   Store(2);
   Start();
   script_.retries = 2;
-  script_.work = [](ScriptedActivity& act) { return act.NoRequeue(kBadData); };
+  script_.work = [](ScriptedActivity& act) { return act.noRequeue(kBadData); };
   std::jthread run([&] { engine_->Run(1); });
   ASSERT_TRUE(Eventually([&] { return script_.ends > 0; }));
-  // Unless this thread comes too late for both pauses.
+  // The cancel ends the next pause. If this thread was too slow for both pauses, all three attempts
+  // were made.
   const int attempts = (engine_->task(1).Cancel(), script_.attempts.load());
   run.join();
   EXPECT_LE(script_.attempts, attempts + 1);
@@ -219,12 +220,13 @@ TEST_F(RunTest, FiveDownloadsAndOneUploadRunAtOnce) {
   EXPECT_EQ(manager().taskFetchUnlock(1), kRefused);
   EXPECT_THAT(running.Next(1), ElementsAre(1));
   EXPECT_EQ(engine_->StatusOf(9).state, kWaiting);
-  manager().AbortAllTasks();
+  for (int32_t id = 1; id <= 9; ++id) manager().stopDownloadTask(id);
   for (int32_t id = 1; id <= 9; ++id) EXPECT_TRUE(Reaches(id, kStopped));
   engine_.reset();
 }
 
-// They last as long as their games, and may only wait.
+// Play-while-installing tasks last as long as their games and mostly wait. So they must not take
+// the executors of the downloads.
 TEST_F(RunTest, PlayWhileInstallingTakesNoTurnOfADownloadNorWaitsForOne) {
   for (int32_t id = 1; id <= 25; ++id) {
     Store(id, {{key::kType, id <= 20 ? KRO_DREB_TASK_TYPE_FENNOX : KRO_DREB_TASK_TYPE_DOWNLOAD}});

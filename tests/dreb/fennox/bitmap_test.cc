@@ -108,7 +108,7 @@ TEST_F(BitmapTest, NamesNoBlockBeforeThePackageIsOnTheDisk) {
   EXPECT_EQ(Main().substr(256, 65), std::string(64, '\xff') + '\0');
 }
 
-// The kernel tells of lost data only once, and two objects may share the bitmap.
+// The kernel reports lost data only once, so all objects that share a bitmap must learn of it.
 TEST_F(BitmapTest, WhatASyncHasLostIsMissingForEverybody) {
   ASSERT_EQ(Create(9 * kPackageBlock), 0u);
   ASSERT_EQ(Open(), 0u);

@@ -62,7 +62,7 @@ TEST_F(TableTest, RefusesWhatLeadsOutOfIt) {
   EXPECT_EQ(Code(table_.Load(nothing, 0, uint64_t{1} << 32 | 256)), 0x80b20003);
 }
 
-// The sanitizers judge.
+// This test checks nothing itself. It fails if a sanitizer finds a fault.
 TEST_F(TableTest, SurvivesRandomDamage) {
   const std::string good = SampleChunkTable();
   std::minstd_rand random;

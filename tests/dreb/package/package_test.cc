@@ -14,7 +14,7 @@
 namespace oru {
 namespace {
 
-// Files in memory, by name.
+// Reads files that a test keeps in memory, by their names.
 class MemoryReader : public OruAbstractReader {
  public:
   explicit MemoryReader(std::string bytes = {}) : OruAbstractReader(nullptr), bytes_(bytes) {}
@@ -120,7 +120,7 @@ TEST_F(PackageTest, RefusesAHeaderThatLeadsAnywhereElse) {
   EXPECT_EQ(Code(OruYnResolver::GetPkgInfo(cut, info)), 0x80f00010);
 }
 
-// The sanitizers judge.
+// This test checks nothing itself. It fails if a sanitizer finds a fault.
 TEST_F(PackageTest, SurvivesRandomDamage) {
   std::minstd_rand random;
   std::vector<char> header(package_.begin(), package_.begin() + kPackageBlock);

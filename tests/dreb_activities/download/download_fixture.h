@@ -1,4 +1,4 @@
-// The engine on line, and a server of files.
+// The engine on a device that is on line, and a server that has the files to download.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -39,13 +39,13 @@ class DownloadTest : public testing::Test {
     netTerm();
   }
 
-  // In place of the task that there was.
+  // Stores a task in place of the one before, and starts the engine again.
   void Store(const StoredTask& task) {
     WriteStoredTask(device_, kTask, task);
     engine_->Restart();
   }
 
-  // "state 0, run state 3, error 0"
+  // Returns how the task has ended: "state 0, run state 3, error 0".
   std::string Outcome() const {
     const RunningEngine::Status status = engine_->StatusOf(kTask);
     std::ostringstream text;
@@ -58,7 +58,7 @@ class DownloadTest : public testing::Test {
     log_ = CapturedOutput([&] { engine_->Run(kTask); });
     return Outcome();
   }
-  // Stops the task when that many bytes have arrived.
+  // Runs the task, and stops it when that many bytes have arrived.
   std::string RunUntil(uint64_t transferred) {
     const std::jthread stopper([&] {
       Eventually([&] {
@@ -80,7 +80,7 @@ class DownloadTest : public testing::Test {
   static T Stored(oru::OruParamKey key) {
     return RunningEngine::Stored<T>(kTask, key);
   }
-  // Where "/user/NAME" lies on the host.
+  // Returns where "/user/NAME" lies on the host.
   std::filesystem::path Host(const std::string& name) const {
     return device_.user_partition() / name;
   }

@@ -1,5 +1,6 @@
-// One table of what servers and lines do, for every kind of download. After each fault the device
-// has the server's file, or the task says that it failed and arrives when the server is well again.
+// Every kind of download against a table of faults that servers and connections have. After each
+// fault either the device has the server's file, or the task has failed and succeeds when the
+// server is well again.
 #include "dreb/base/http/http_client.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb_activities/download/download_fixture.h"
@@ -22,7 +23,7 @@ void GiveLoginPage(Answer& answer, size_t size) {
   Replace(answer, std::string(size, 'x'), "Content-Length: " + std::to_string(size) + "\r\n");
 }
 
-// An answer of status 200 to a request for a range.
+// Answers a request for a range with status 200 and the whole file.
 void IgnoreRange(Answer& answer, const std::string& file) {
   const std::string tag = answer.lines.substr(0, answer.lines.find('\n') + 1);
   Replace(answer, file, tag + "Content-Length: " + std::to_string(file.size()) + "\r\n");
@@ -57,7 +58,7 @@ class FaultyServerTest : public DownloadTest, public testing::WithParamInterface
     SetFile(task, "app/KXTA00001");
     return task;
   }
-  // At its full length, with the block that the chunk table is in.
+  // Makes the package's file at its full length, with the one block that the chunk table is in.
   void SetFile(StoredTask& task, const std::string& folder) {
     std::string file = package_.substr(0, kPackageBlock);
     file.resize(package_.size());
@@ -83,7 +84,7 @@ class FaultyServerTest : public DownloadTest, public testing::WithParamInterface
     Store(task);
     server_.TakeRequests();
   }
-  // Whether the task is without an error.
+  // Returns whether the task has ended without an error.
   bool Succeeds() {
     const SkippedPauses skipped;
     return Run().ends_with("error 0");
@@ -200,7 +201,7 @@ TEST_P(FaultyServerTest, TwoVersionsNeverMix) {
         server_.Put("app.pkg", next_version_);
       });
     }
-    // A game that is being played keeps the version that it was installed from.
+    // A game that is played keeps the version that it was installed from, so its task fails.
     const bool replaces = GetParam() != kPlay;
     EXPECT_EQ(Succeeds(), replaces) << log_;
     server_.Misbehave(nullptr);

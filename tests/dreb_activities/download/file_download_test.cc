@@ -13,7 +13,8 @@ using testing::ElementsAre;
 
 class SystemUpdateTest : public DownloadTest {
  protected:
-  // Its items are "a", "b"... on the server and in "/user/update".
+  // Makes a system update. Its items are called "a", "b" and so on, both on the server and in
+  // "/user/update".
   StoredTask Update(const std::vector<std::string>& items, const char* suffix = ".net.temp") {
     StoredTask task = StoredSystemUpdate(0);
     uint64_t total = 0;

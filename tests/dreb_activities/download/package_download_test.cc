@@ -19,7 +19,7 @@ using testing::HasSubstr;
 constexpr uint64_t kBlock = kPackageBlock;
 constexpr char kOutput[] = "/user/dreb/task/0000002a/app.pkg";
 
-// Words of a header, by their offset.
+// Changes in a package's header: words of 32 bits and their offsets.
 using Changes = std::vector<std::pair<size_t, uint32_t>>;
 
 std::string Changed(std::string package, const Changes& changes) {
@@ -39,7 +39,7 @@ class PackageDownloadTest : public DownloadTest {
     return task;
   }
 
-  // `package_` in three pieces.
+  // Returns the manifest that names `package_` in three pieces.
   std::string Manifest() {
     std::ostringstream text;
     text << R"({"numberOfSplitFiles":3,"pieces":[)";
@@ -53,7 +53,7 @@ class PackageDownloadTest : public DownloadTest {
     return text.str() + "]}";
   }
 
-  // A game whose header is verified, with its file and an empty bitmap.
+  // Makes the task of a game whose header is checked, with its file and an empty bitmap.
   StoredTask Prepared(bool sequential_only) {
     StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", ""));
     task[key::kSequentialOnly] = int64_t{sequential_only};  // or in 4 bytes
@@ -210,11 +210,13 @@ TEST_F(PackageDownloadTest, StoredCountsAreBelievedOnlyAsFarAsTheBitmapGoes) {
   }
 }
 
-// A kill leaves the page cache, so only the order of the calls shows what a power cut would.
+// After a kill the kernel still writes what was in its cache. So only the order of the system calls
+// shows what a power cut would leave.
 class PowerCutTest : public PackageDownloadTest {
  protected:
   std::string RunWatched(int sync_error = 0) {
-    // The validators of the pieces would be stored too, which names no block.
+    // Takes the validators out of the answers. They would be stored before a sync too, but they
+    // name no block.
     server_.Misbehave([](auto& answer) { answer.lines.erase(0, answer.lines.find('\n') + 1); });
     std::string outcome;
     bool dirty = false;
@@ -282,7 +284,7 @@ TEST_F(PackageDownloadTest, WhicheverSyncFailsACompletePackageIsOnTheDisk) {
   }
 }
 
-// With what only the main system can do.
+// Downloads with what only the main system has: an installer, and files whose blocks are set aside.
 class InstalledGame : public OruActDlPkgGame {
  public:
   using OruActDlPkgGame::OruActDlPkgGame;
@@ -340,7 +342,7 @@ TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
     SCOPED_TRACE(each.name);
     fs::remove_all(InTask(""));
     StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", manifest));
-    // What an older version has left of a connection that broke.
+    // An older version of the engine has stored half a manifest, because its connection broke.
     if (each.error != nullptr) task[key::kItemManifest] = manifest.substr(0, 100);
     Store(task);
     RunWith<InstalledGame>();
@@ -361,7 +363,7 @@ TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
   }
 }
 
-// As if the game's launch could be prohibited.
+// Calls the steps that would follow if the installer could prohibit the game's launch.
 class UnlockedPatch : public OruActDlPkgGamePatch {
  public:
   using OruActDlPkgGamePatch::OruActDlPkgGamePatch;

@@ -24,7 +24,7 @@ class DiscCopyTest : public TitleTest<DeviceTest> {
     param.package_size = package_.size();
     ASSERT_EQ(OruFennoxBdCopyBitmap::Create(param), 0);
   }
-  // As whoever copies.
+  // Marks blocks as copied, which the disc copy would do.
   void MarkCopied(const std::string& bits) {
     std::fstream(Installed("bdcopy.fbm"), std::ios::in | std::ios::out).seekp(256) << bits;
   }
@@ -41,7 +41,7 @@ TEST_F(DiscCopyTest, ChunksAreReadyWithTheirLastBlock) {
     MarkCopied("\xff\x80");
     BeginRun();
     PassTimeUntil(1s, [&] { return Locus(0) == 3; });
-    ComesToRest();
+    RunComesToRest();
     locus_of_part = Locus(1);
     for (uint16_t chunk : {0, 1}) task().getEta({chunk}, seconds[chunk]);
     MarkCopied("\xff\xff");
@@ -86,11 +86,11 @@ TEST_F(DiscCopyTest, WhateverEndsTheCopyTheRunRestsUntilTheGameStops) {
     BeginRun();
     ASSERT_TRUE(PassTimeUntil(1s, [&] { return Locus(0) == 3; }));
     end_copy();
-    for (int second = 0; second < 4 && !platform::PendingDeadlines().empty(); ++second) {
+    for (int second = 0; second < 4; ++second) {
+      EXPECT_TRUE(RunComesToRest());
       platform::PassTime(1s);
-      std::this_thread::sleep_for(10ms);
     }
-    EXPECT_TRUE(ComesToRest());
+    EXPECT_TRUE(RunComesToRest());
     manager().GameStopped(kTitle);
     EXPECT_THAT(EndOfRun(), StoppedWith(error));
     EXPECT_EQ(Stored(key::kFennoxAppStatus)[0], 3);

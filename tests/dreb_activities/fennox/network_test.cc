@@ -147,7 +147,7 @@ TEST_F(NetworkInstallTest, NorIsAPause) {
   Start();
   BeginRun();
   for (int pauses = 0; pauses < 6; ++pauses) {
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(RunComesToRest());
     const auto before = short_waits();
     task().Resume();
     ASSERT_TRUE(Eventually([&] { return short_waits() > before; })) << "it waits before a block";
@@ -206,7 +206,7 @@ TEST_F(NetworkInstallTest, AnswersTheGameAndFollowsItsWishes) {
   EXPECT_EQ(Stored(key::kFennoxToDoList), ToDo({3}));
   served_up_to_ = SIZE_MAX;
   ASSERT_TRUE(PassTimeUntil(1s, [&] { return Locus(3) == 3; }));
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(RunComesToRest());
   EXPECT_EQ(Locus(1), 0);
 
   EXPECT_EQ(task().prefetch({1}, 3), 0);
@@ -222,7 +222,7 @@ TEST_F(NetworkInstallTest, ASuspendedRunFetchesNothingAndHasCommittedWhatItHad) 
   Start();
   served_up_to_ = 3 * kPackageBlock;
   BeginRun();
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(RunComesToRest());
   EXPECT_THAT(requests(), ElementsAre());
 
   task().Resume();
@@ -230,7 +230,7 @@ TEST_F(NetworkInstallTest, ASuspendedRunFetchesNothingAndHasCommittedWhatItHad) 
   task().Suspend();
   served_up_to_ = SIZE_MAX;
   ASSERT_TRUE(PassTimeUntil(1s, [&] { return InstalledBits()[0] & 0x20; }));
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(RunComesToRest());
   EXPECT_EQ(InstalledOf({1, 3}), 0u);
 
   task().Resume();
@@ -242,11 +242,11 @@ TEST_F(NetworkInstallTest, WaitsWithoutSpinningAndLeavesTheGameOnlyForAShutdown)
   stored_[key::kFennoxType] = ORU_FENNOX_TYPE_LOCAL;
   Start();
   BeginRun();
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(RunComesToRest());
   manager().GameWillStart(kTitle);
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(RunComesToRest());
   task().Cancel();
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(RunComesToRest());
   OruUT::requestShutdown();
   EndOfRun();
   EXPECT_THAT(requests(), ElementsAre());

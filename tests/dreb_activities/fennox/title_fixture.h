@@ -2,7 +2,7 @@
 #pragma once
 
 #include <gmock/gmock.h>
-#include <pthread.h>
+#include <unistd.h>
 
 #include <optional>
 
@@ -12,6 +12,7 @@
 #include "support/code.h"
 #include "support/eventually.h"
 #include "support/output.h"
+#include "support/resting_thread.h"
 #include "support/running_engine.h"
 #include "support/stored_task.h"
 
@@ -39,7 +40,7 @@ inline std::string ToDo(std::initializer_list<uint8_t> chunks) {
   return list;
 }
 
-// `Base` has the device.
+// `Base` is a fixture that has a device.
 template <typename Base>
 class TitleTest : public Base {
  protected:
@@ -52,7 +53,8 @@ class TitleTest : public Base {
     }
   }
 
-  // With the package's first block alone, and `bits` in the bitmap.
+  // Installs a package that has only its first block, and a bitmap with these bits. Then starts the
+  // engine.
   void Start(uint16_t bits) {
     std::string installed = package_.substr(0, kPackageBlock);
     installed.resize(package_.size());
@@ -79,27 +81,29 @@ class TitleTest : public Base {
   static std::string Stored(OruParamKey key) {
     return std::string(RunningEngine::Stored<orustring>(kId, key));
   }
-  // As the game is told; -1 without an engine.
+  // Returns a chunk's locus as the game is told, or -1 if no engine is published.
   int Locus(uint16_t chunk) const {
     OruFennoxLocusList loci;
     return task().getLocus({chunk}, loci) == 0 ? loci[0] : -1;
   }
 
-  // A run on a thread of its own. Returns when the game can ask.
+  // Begins a run on a thread of its own. Returns when the game can ask the engine.
   void BeginRun() {
     ended_ = false;
     run_ = std::thread([this] {
+      run_id_ = gettid();
       task().execute();
       ended_ = true;
     });
     EXPECT_TRUE(Eventually([&] { return task().hasFennox() || ended_; }));
   }
+  // Passes time until the run has ended.
   RunningEngine::Status EndOfRun() {
     EXPECT_TRUE(PassTimeUntil(1s, [&] { return ended_.load(); }));
     run_.join();
     return engine_->StatusOf(kId);
   }
-  // What a whole run prints.
+  // Makes a whole run on this thread, and returns what it prints.
   std::string RunToEnd() {
     return CapturedOutput([&] {
       SkippedPauses skipped;
@@ -107,22 +111,8 @@ class TitleTest : public Base {
     });
   }
 
-  // Whether the run, still under way, comes to use no processor time for a while.
-  bool ComesToRest() {
-    clockid_t clock;
-    if (pthread_getcpuclockid(run_.native_handle(), &clock) != 0) return false;
-    const auto used = [clock] {
-      timespec time = {};
-      clock_gettime(clock, &time);
-      return std::pair(time.tv_sec, time.tv_nsec);
-    };
-    const bool rests = Eventually([&] {
-      const auto before = used();
-      std::this_thread::sleep_for(150ms);
-      return used() == before;
-    });
-    return rests && !ended_ && task().hasFennox();
-  }
+  // Whether the run comes to rest, and the game can still ask its engine.
+  bool RunComesToRest() { return ComesToRest(run_id_) && !ended_ && task().hasFennox(); }
 
   const std::string package_ = SamplePackage();
   StoredTask stored_ = {{key::kType, KRO_DREB_TASK_TYPE_FENNOX},
@@ -136,6 +126,7 @@ class TitleTest : public Base {
   std::atomic<bool> ended_ = false;
 
  private:
+  std::atomic<pid_t> run_id_ = 0;
   std::thread run_;
 };
 

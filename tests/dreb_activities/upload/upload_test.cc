@@ -1,4 +1,4 @@
-// Upload tasks, run by the engine against a server in place of the services.
+// The engine runs upload tasks against a server that takes the place of the services.
 #include <future>
 
 #include "abstract_storage/module/storage_module.h"
@@ -33,10 +33,10 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-// What a task has in place of the usual. No value takes the key out.
+// The values in which a task differs from the usual one. A key without a value is removed.
 using Changes = std::map<uint32_t, std::optional<StoredValue>>;
 
-// State, run state and error.
+// How a task has ended: its state, its run state and its error.
 using End = std::tuple<int, int, uint32_t>;
 End Stopped(uint32_t error) { return {0, 5, error}; }
 
@@ -60,7 +60,7 @@ class UploadTest : public testing::Test {
     kroNetCtlTermHul();
   }
 
-  // The calls below are about the task that was added last.
+  // Adds a task. The calls below are about the one that was added last.
   void Add(StoredTask task, const Changes& changes, const string& param_file) {
     task.merge(StoredTask{{key::kType, KRO_DREB_TASK_TYPE_UPLOAD},
                           {key::kRunState, 0},

@@ -36,12 +36,12 @@ int32_t OruFileReader::close() {
 int32_t OruFileReader::reopen() { return file_.Open(path_.c_str(), platform::kReadOnlyFile); }
 
 int32_t OruFileReader::read(void* buffer, uint64_t size, uint64_t* count) {
-  if (const int32_t error = EnsureOpen(); error < 0) return error;
+  if (const int32_t error = ensureOpen(); error < 0) return error;
   return file_.Read(buffer, size, count);
 }
 
 int32_t OruFileReader::readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) {
-  if (const int32_t error = EnsureOpen(); error < 0) return error;
+  if (const int32_t error = ensureOpen(); error < 0) return error;
   for (int attempt = 0; attempt < kAttempts; ++attempt) {
     int32_t result = file_.SeekSet(offset);
     if (result == 0) result = file_.Read(buffer, size, count);
@@ -53,7 +53,7 @@ int32_t OruFileReader::readOffset(void* buffer, uint64_t size, int64_t offset, u
   return kUnavailable;
 }
 
-// Without a file nothing more will come.
+// Returns true without a file too, because then nothing more will come.
 bool OruFileReader::isEof() const {
   int64_t position = 0;
   uint64_t length = 0;

@@ -36,7 +36,7 @@ class OruFileReader : public OruAbstractReader {
   virtual int32_t reopen();
 
  private:
-  int32_t EnsureOpen() { return file_.IsValid() ? 0 : reopen(); }
+  int32_t ensureOpen() { return file_.IsValid() ? 0 : reopen(); }
 
   OruFileEx file_;
   orustring path_;  // from a successful `open` to `close`

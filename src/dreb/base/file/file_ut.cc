@@ -43,7 +43,8 @@ int32_t Logged(LogSite site, int32_t kernel_result) {
   return kFailed;
 }
 
-// Another thread may be making the same folder, so it is the outcome that counts.
+// Makes a folder unless it exists. Another thread may make the same folder at this moment, so a
+// failure counts only if there is no folder afterwards.
 int32_t EnsureFolder(LogSite site, const char* path) {
   if (qam::Dir::Create(path, 0777) == 0 || qam::Dir::IsDirectory(path)) return 0;
   platform::Log("[DREB] ERROR [%04X][%d]%s\n", kLogModule, site, path);

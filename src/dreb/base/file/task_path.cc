@@ -11,7 +11,8 @@
 namespace oru {
 namespace {
 
-// The constant's terminator stands for the slash.
+// The length of "/user/dreb/task/00001a2b". `sizeof` counts the terminator of kTaskFolder, which
+// makes up for the slash behind it.
 constexpr size_t kFolderLength = sizeof kTaskFolder + 8;
 
 }  // namespace

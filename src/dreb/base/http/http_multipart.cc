@@ -13,7 +13,8 @@ namespace {
 constexpr char kDefaultBoundary[] = "--0000000000000000";
 constexpr uint64_t kBlockSize = 8192;
 
-// What would end the value or the line is escaped, as browsers do it.
+// Puts a value into quotes. Characters that would end the value or the line are escaped, as
+// browsers do it.
 orustring Quoted(std::string_view text) {
   orustring quoted;
   base::WriteAll(quoted, [&](base::ByteWriter& out) {
@@ -64,7 +65,7 @@ int32_t OruHttpMultiPart::setRequestHeader(OruHttpTransaction& transaction) cons
   return transaction.setRequestHeader("Content-type", type.c_str());
 }
 
-int32_t OruHttpMultiPart::ForEachPiece(auto text, auto file) const {
+int32_t OruHttpMultiPart::forEachPiece(auto text, auto file) const {
   if (parts_.empty()) return 0;
   orustring delimiter = "--" + boundary_;
   for (const Part& part : parts_) {
@@ -82,19 +83,19 @@ int32_t OruHttpMultiPart::getContentLength(uint64_t& length) const {
     if (size >= 0) length += size;
     return std::min<int64_t>(size, 0);
   };
-  return ForEachPiece([&](std::string_view text) { return add(text.size()); },
+  return forEachPiece([&](std::string_view text) { return add(text.size()); },
                       [&](const char* path) { return add(qam::LocalFile::GetFileSize(path)); });
 }
 
 int32_t OruHttpMultiPart::sendRequest(OruHttpTransaction& transaction) const {
-  return ForEachPiece(
+  return forEachPiece(
       [&](std::string_view text) {
         return text.empty() ? 0 : transaction.sendRequest(text.data(), text.size());
       },
-      [&](const char* path) { return SendFile(transaction, path); });
+      [&](const char* path) { return sendFile(transaction, path); });
 }
 
-int32_t OruHttpMultiPart::SendFile(OruHttpTransaction& transaction, const char* path) const {
+int32_t OruHttpMultiPart::sendFile(OruHttpTransaction& transaction, const char* path) const {
   OruBuffer block;
   if (const int32_t error = block.resize(kBlockSize); error < 0) return error;
   OruFileReader file(path, nullptr);

@@ -55,8 +55,8 @@ class OruHttpMultiPart {
 
   // Walks through the body. Calls `text` with each piece of text and `file` with each file's path,
   // in order, until one of them fails.
-  int32_t ForEachPiece(auto text, auto file) const;
-  int32_t SendFile(OruHttpTransaction& transaction, const char* path) const;
+  int32_t forEachPiece(auto text, auto file) const;
+  int32_t sendFile(OruHttpTransaction& transaction, const char* path) const;
 
   orulist<Part> parts_;
   orustring boundary_;

@@ -44,22 +44,22 @@ int32_t OruHttpReader::open(const char* url, int64_t offset, OruSourceIdentity& 
 }
 
 int32_t OruHttpReader::close() {
-  Fail(kClosed);
+  fail(kClosed);
   url_.clear();
   return transaction_.destroy();
 }
 
 int32_t OruHttpReader::reopen(int64_t offset) {
-  Fail(kClosed);
+  fail(kClosed);
   transaction_.destroy();
   offset = std::max<int64_t>(offset, 0);
-  int32_t result = Request(offset);
+  int32_t result = request(offset);
   if (result >= 0) result = checkUserCancelled();
-  if (result >= 0) result = Accept(offset);
-  return result < 0 ? Fail(result) : 0;
+  if (result >= 0) result = accept(offset);
+  return result < 0 ? fail(result) : 0;
 }
 
-int32_t OruHttpReader::Request(int64_t offset) {
+int32_t OruHttpReader::request(int64_t offset) {
   if (!url_.starts_with("http://") && !url_.starts_with("https://")) return kBadArgument;
   int32_t result = util::OruNetCheck::waitIpObtained(cancel_, kNetworkWaitS);
   if (result >= 0) result = transaction_.create(url_.c_str(), "GET", cancel_);
@@ -78,27 +78,27 @@ int32_t OruHttpReader::Request(int64_t offset) {
 }
 
 // Checks the response, and skips what it has before `offset`.
-int32_t OruHttpReader::Accept(int64_t offset) {
+int32_t OruHttpReader::accept(int64_t offset) {
   Answer answer;
-  if (const int32_t error = ReadAnswer(answer); error < 0) return error;
+  if (const int32_t error = readAnswer(answer); error < 0) return error;
   if (answer.start > offset || (answer.end >= 0 && answer.end < offset)) return kBadHttpStatus;
   if (const int32_t error = source_.Recognize(answer.source); error < 0) return error;
-  if (const int32_t error = Skip(offset - answer.start); error < 0) return error;
+  if (const int32_t error = skip(offset - answer.start); error < 0) return error;
   position_ = opened_at_ = offset;
   end_ = answer.end;
   return 0;
 }
 
-int32_t OruHttpReader::ReadAnswer(Answer& answer) const {
+int32_t OruHttpReader::readAnswer(Answer& answer) const {
   int32_t status;
   uint64_t size = UINT64_MAX;
   int32_t result = transaction_.getStatusCode(status);
   if (result >= 0) result = transaction_.getContentLength(size);
   if (result < 0) return result;
   const int64_t length = size <= INT64_MAX ? static_cast<int64_t>(size) : -1;
-  answer.source.validator = FindValidator();
+  answer.source.validator = findValidator();
   if (status == 206) {
-    if (const int32_t error = ReadRange(answer); error < 0) return error;
+    if (const int32_t error = readRange(answer); error < 0) return error;
     return length < 0 || length == answer.end - answer.start ? 0 : kBadHttpStatus;
   }
   if (status != 200 || (length < 0 && source_.length >= 0)) return kBadHttpStatus;
@@ -109,8 +109,9 @@ int32_t OruHttpReader::ReadAnswer(Answer& answer) const {
   return 0;
 }
 
-// "Content-Range: bytes 1000-4999/5000", or "/*" for a source of unknown length.
-int32_t OruHttpReader::ReadRange(Answer& answer) const {
+// Reads the field "Content-Range: bytes 1000-4999/5000". If the source's length is unknown, the
+// field ends with "/*".
+int32_t OruHttpReader::readRange(Answer& answer) const {
   orustring field;
   if (transaction_.getResponseHeader("Content-Range", field) != 0) return kBadHttpStatus;
   std::string_view rest = field;
@@ -126,11 +127,11 @@ int32_t OruHttpReader::ReadRange(Answer& answer) const {
 
 // Returns the response's validator of the same kind as the known one. If none is known yet, an ETag
 // is better than a date.
-orustring OruHttpReader::FindValidator() const {
+orustring OruHttpReader::findValidator() const {
   const auto find = [this](const char* name) {
     orustring value;
     transaction_.getResponseHeader(name, value);
-    // One that is folded over several lines can't be sent back.
+    // A value that is folded over several lines can't be sent back to the server.
     return std::ranges::any_of(value, [](uint8_t c) { return c < ' '; }) ? orustring() : value;
   };
   const bool known = !source_.validator.empty();
@@ -139,7 +140,7 @@ orustring OruHttpReader::FindValidator() const {
   return known_tag ? orustring() : find("Last-Modified");
 }
 
-int32_t OruHttpReader::Skip(int64_t count) {
+int32_t OruHttpReader::skip(int64_t count) {
   OruBuffer block;
   if (const int32_t error = block.resize(std::min(count, kSkipBlockSize)); error < 0) return error;
   for (uint32_t received = 0; count > 0; count -= received) {
@@ -152,7 +153,7 @@ int32_t OruHttpReader::Skip(int64_t count) {
   return 0;
 }
 
-int32_t OruHttpReader::Fail(int32_t error) {
+int32_t OruHttpReader::fail(int32_t error) {
   position_ = -1;
   return failure_ = error;
 }
@@ -177,18 +178,18 @@ int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
     position_ += received;
     done += received;
     if (received > 0) continue;
-    if (result < 0) return Fail(result);
+    if (result < 0) return fail(result);
     if (end_ < 0) break;  // such a response ends with the source
-    if (const int32_t error = AskForTheRest(); error < 0) return error;
+    if (const int32_t error = askForTheRest(); error < 0) return error;
   }
   if (count != nullptr) *count = done;
   return 0;
 }
 
 // Makes a new request where a response has ended before the source.
-int32_t OruHttpReader::AskForTheRest() {
+int32_t OruHttpReader::askForTheRest() {
   // A response without a single byte would be followed by another like it, for ever.
-  if (position_ == opened_at_) return Fail(kBadHttpStatus);
+  if (position_ == opened_at_) return fail(kBadHttpStatus);
   const int64_t position = position_;
   const int32_t result = reopen(position);
   int32_t status = 0;

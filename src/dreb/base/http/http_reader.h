@@ -77,14 +77,14 @@ class OruHttpReader : public OruAbstractReader {
     OruSourceIdentity source;
   };
 
-  int32_t Request(int64_t offset);
-  int32_t Accept(int64_t offset);
-  int32_t ReadAnswer(Answer& answer) const;
-  int32_t ReadRange(Answer& answer) const;
-  orustring FindValidator() const;
-  int32_t Skip(int64_t count);
-  int32_t AskForTheRest();
-  int32_t Fail(int32_t error);
+  int32_t request(int64_t offset);
+  int32_t accept(int64_t offset);
+  int32_t readAnswer(Answer& answer) const;
+  int32_t readRange(Answer& answer) const;
+  orustring findValidator() const;
+  int32_t skip(int64_t count);
+  int32_t askForTheRest();
+  int32_t fail(int32_t error);
 
   OruHttpTransaction transaction_;
   orustring url_;

@@ -17,7 +17,7 @@ constexpr int32_t kResolveRetries = 2;
 constexpr uint32_t kTimeoutS = 30;
 constexpr std::chrono::minutes kLongestCall(5);
 
-// In the order of KroHttpMethods.
+// The names of the methods, in the order of KroHttpMethods.
 constexpr std::string_view kMethods[] = {"GET", "POST",   "HEAD",  "OPTIONS",
                                          "PUT", "DELETE", "TRACE", "CONNECT"};
 
@@ -41,7 +41,7 @@ int32_t GiveCredentials(int32_t, KroHttpAuthType type, const char*, char* user_n
   return 0;
 }
 
-// What follows `key` in a field's value: in quotes, or up to the next ";".
+// Returns what follows `key` in a field's value: the text in quotes, or all up to the next ";".
 std::string_view Parameter(std::string_view value, std::string_view key) {
   const size_t start = value.find(key);
   if (start == value.npos) return {};
@@ -51,7 +51,8 @@ std::string_view Parameter(std::string_view value, std::string_view key) {
   return end != value.npos ? value.substr(1, end - 1) : std::string_view();
 }
 
-// A name that stays in its folder, is not hidden, and that every file system takes.
+// Makes a file name harmless. The result can't lead to another folder, isn't hidden, and is valid
+// on every file system.
 orustring CleanName(std::string_view name) {
   name.remove_prefix(name.rfind('/') + 1);
   name.remove_prefix(std::min(name.find_first_not_of(". "), name.size()));
@@ -71,15 +72,15 @@ int32_t OruHttpTransaction::create(const char* url, const char* method, uint64_t
   const int32_t result = exchange_.Open(client_->template_id(), MethodOf(method), url,
                                         content_length, /*keep_alive=*/true);
   if (result < 0) return result;
-  Configure();
+  configure();
   url_ = url;
   cancel_ = cancel;
-  if (cancel != nullptr) cancel->AttachCancelCall(Abort, this);
-  // A cancel that came before this moment has found nothing to abort.
+  if (cancel != nullptr) cancel->AttachCancelCall(abort, this);
+  // If the cancel came before the call was attached, nothing was aborted.
   return IsCanceled(cancel) ? kCanceled : 0;
 }
 
-void OruHttpTransaction::Configure() {
+void OruHttpTransaction::configure() {
   const OruHttpClient::CreateParam& param = client_->param();
   if (!param.user_name.empty() && !param.password.empty()) {
     kroHttpSetAuthEnabled(exchange_.id(), 1);
@@ -94,12 +95,12 @@ void OruHttpTransaction::Configure() {
   kroHttpSetRecvTimeOut(exchange_.id(), TimeoutUs(param.receive_timeout_s));
 }
 
-void OruHttpTransaction::Abort(void* transaction) {
+void OruHttpTransaction::abort(void* transaction) {
   static_cast<OruHttpTransaction*>(transaction)->exchange_.Abort();
 }
 
 int32_t OruHttpTransaction::destroy() {
-  if (cancel_ != nullptr) std::exchange(cancel_, nullptr)->DetachCancelCall(Abort, this);
+  if (cancel_ != nullptr) std::exchange(cancel_, nullptr)->DetachCancelCall(abort, this);
   exchange_.Close();
   url_.clear();
   return 0;
@@ -165,20 +166,20 @@ int32_t OruHttpTransaction::getURL(orustring& url) const {
   return 0;
 }
 
-orustring OruHttpTransaction::CleanParameter(const char* field, std::string_view key) const {
+orustring OruHttpTransaction::cleanParameter(const char* field, std::string_view key) const {
   std::string_view value;
   exchange_.GetField(field, &value);
   return CleanName(Parameter(value, key));
 }
 
 int32_t OruHttpTransaction::getFileName(orustring& name) const {
-  name = CleanParameter("Content-Disposition", "filename=");
+  name = cleanParameter("Content-Disposition", "filename=");
   if (name.empty()) name = OruUT::getFileBaseName(url_.c_str());
   return 0;
 }
 
 int32_t OruHttpTransaction::getRealm(orustring& realm) const {
-  realm = CleanParameter("WWW-Authenticate", "realm=");
+  realm = cleanParameter("WWW-Authenticate", "realm=");
   return realm.empty() ? kNoHeaderValue : 0;
 }
 

@@ -77,10 +77,10 @@ class OruHttpTransaction : public OruHeapObj {
   void dumpResponseHeaders() const;
 
  private:
-  static void Abort(void* transaction);
+  static void abort(void* transaction);
 
-  void Configure();
-  orustring CleanParameter(const char* field, std::string_view key) const;
+  void configure();
+  orustring cleanParameter(const char* field, std::string_view key) const;
 
   const OruHttpClient* const client_;
   const OruCancel* cancel_ = nullptr;

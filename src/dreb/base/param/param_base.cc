@@ -86,34 +86,34 @@ OruParamBase::~OruParamBase() {
   Locks().Release(task_id_);
 }
 
-bool OruParamBase::IsSwitchOnDisk() const {
+bool OruParamBase::isSwitchOnDisk() const {
   LockTable& table = Locks();
   base::Lock hold(table.mutex);
   return table.SwitchedTask(task_id_) == task_id_;
 }
 
-void OruParamBase::NoteSwitchOnDisk(bool on_disk) const {
+void OruParamBase::noteSwitchOnDisk(bool on_disk) const {
   LockTable& table = Locks();
   base::Lock hold(table.mutex);
   int32_t& place = table.SwitchedTask(task_id_);
   if (on_disk || place == task_id_) place = on_disk ? task_id_ : 0;
 }
 
-int32_t OruParamBase::ReadFlag() {
+int32_t OruParamBase::readFlag() {
   file_.Close();
   if (lock_result_ < 0) return lock_result_;
   if (const int32_t error = path_.initialize(task_id_, kPathSize); error < 0) return error;
   struct stat status;
   const int32_t result = kroKernelStat(path_.join(kFlagFile), &status);
   flag_ = result == 0;
-  // Any other failure doesn't mean that there is no flag: a writer would then overwrite the current
-  // version.
+  // Only "no such file" means that there is no flag. If another failure were taken for that, a
+  // writer would overwrite the current version.
   return result == kroKernelError(platform::kNoEntry) ? 0 : result;
 }
 
-int32_t OruParamBase::OpenCurrent(uint32_t flags) {
-  const int32_t result = ReadFlag();
-  return result < 0 ? result : file_.Open(DataPath(flag_), flags);
+int32_t OruParamBase::openCurrent(uint32_t flags) {
+  const int32_t result = readFlag();
+  return result < 0 ? result : file_.Open(dataPath(flag_), flags);
 }
 
 }  // namespace oru

@@ -53,15 +53,15 @@ class OruParamBase {
 
   // Whether this process knows that the task's last switch between the versions has reached the
   // disk. When the process starts, it knows that of no task.
-  bool IsSwitchOnDisk() const;
-  // Remembers the answer for IsSwitchOnDisk.
-  void NoteSwitchOnDisk(bool on_disk) const;
+  bool isSwitchOnDisk() const;
+  // Remembers the answer for isSwitchOnDisk.
+  void noteSwitchOnDisk(bool on_disk) const;
 
   // Finds out which version is current. Every `open` begins with this. It also takes the memory for
   // the paths of the task's three files, so building them can't fail afterwards.
-  int32_t ReadFlag();
-  const char* DataPath(bool flag) { return path_.join(flag ? "/d1.pdb" : "/d0.pdb"); }
-  int32_t OpenCurrent(uint32_t flags);
+  int32_t readFlag();
+  const char* dataPath(bool flag) { return path_.join(flag ? "/d1.pdb" : "/d0.pdb"); }
+  int32_t openCurrent(uint32_t flags);
 
   OruTaskPath path_;
   ParamFile file_;

@@ -4,7 +4,7 @@
 
 namespace oru {
 
-int32_t OruParamExtraction::open() { return OpenCurrent(platform::kReadOnlyFile); }
+int32_t OruParamExtraction::open() { return openCurrent(platform::kReadOnlyFile); }
 
 int32_t OruParamExtraction::get(OruParamKey key, void* value, size_t capacity) const {
   ParamFile::Chunk chunk;

@@ -30,42 +30,42 @@ class OruParamExtraction : public OruParamBase {
   // A value is true if it is exactly 1.
   int32_t get(OruParamKey key, bool& value) const;
   int32_t get(OruParamKey key, OruBuffer& value) const;
-  int32_t get(OruParamKey key, orustring& value) const { return GetElements(key, value); }
+  int32_t get(OruParamKey key, orustring& value) const { return getElements(key, value); }
   // Reads whole elements. Bytes that are left over behind the last one are dropped.
   template <typename T>
   int32_t get(OruParamKey key, oruvector<T>& value) const {
     static_assert(std::is_trivially_copyable_v<T>);
-    return GetElements(key, value);
+    return getElements(key, value);
   }
 
   // Reads one value with a reader of its own, which it locks, opens and ends.
   static int32_t get(int32_t task_id, OruParamKey key, void* value, size_t capacity) {
-    return OneShot(task_id, key, value, capacity);
+    return oneShot(task_id, key, value, capacity);
   }
   // Reads one value with a reader of its own, which it locks, opens and ends.
   static int32_t get(int32_t task_id, OruParamKey key, auto& value) {
-    return OneShot(task_id, key, value);
+    return oneShot(task_id, key, value);
   }
   // Reads one value with a reader of its own. A missing key gives `fallback`; a missing task is
   // still a failure.
   template <typename T>
   requires std::is_arithmetic_v<T>
   static int32_t get(int32_t task_id, OruParamKey key, T& value, std::type_identity_t<T> fallback) {
-    const int32_t result = OneShot(task_id, key, value);
+    const int32_t result = oneShot(task_id, key, value);
     if (result != kParamNotFound) return result;
     value = fallback;
     return 0;
   }
 
  private:
-  static int32_t OneShot(int32_t task_id, OruParamKey key, auto&... target) {
+  static int32_t oneShot(int32_t task_id, OruParamKey key, auto&... target) {
     OruParamExtraction reader(task_id);
     const int32_t result = reader.open();
     return result < 0 ? result : reader.get(key, target...);
   }
 
   template <typename Container>
-  int32_t GetElements(OruParamKey key, Container& elements) const {
+  int32_t getElements(OruParamKey key, Container& elements) const {
     using Element = typename Container::value_type;
     OruBuffer bytes;
     if (const int32_t error = get(key, bytes); error < 0) return error;

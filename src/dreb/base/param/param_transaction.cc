@@ -14,10 +14,10 @@ constexpr int32_t kNoSuchFile = kroKernelError(platform::kNoEntry);
 
 int32_t OruParamTransaction::open() {
   set_result_ = 0;
-  int32_t result = ReadFlag();
-  if (result == 0) result = ForceSwitch();
-  if (result == 0) result = OpenOtherVersion();
-  if (result == 0) result = CopyCurrentVersion();
+  int32_t result = readFlag();
+  if (result == 0) result = forceSwitch();
+  if (result == 0) result = openOtherVersion();
+  if (result == 0) result = copyCurrentVersion();
   if (result < 0) file_.Close();  // half a copy must not be committed
   return result;
 }
@@ -25,27 +25,27 @@ int32_t OruParamTransaction::open() {
 // Forces the last switch between the versions to the disk, unless it is known to be there. If an
 // earlier process was killed, or a sync has failed, the switch may exist only in the kernel's
 // memory. For the disk, the version that is overwritten next would then still be the current one.
-int32_t OruParamTransaction::ForceSwitch() {
-  if (IsSwitchOnDisk()) return 0;
+int32_t OruParamTransaction::forceSwitch() {
+  if (isSwitchOnDisk()) return 0;
   const int32_t result = OruFileUT::SyncDirectory(path_.getDir());
-  if (result == 0) NoteSwitchOnDisk(true);
+  if (result == 0) noteSwitchOnDisk(true);
   return result == kNoSuchFile ? 0 : result;  // a new task
 }
 
 // Opens the version that is not current. The file isn't emptied first: writing over its blocks is
 // much cheaper than getting new ones.
-int32_t OruParamTransaction::OpenOtherVersion() {
+int32_t OruParamTransaction::openOtherVersion() {
   constexpr uint32_t kFlags = platform::kReadWrite | platform::kCreate;
-  int32_t result = file_.Open(DataPath(!flag_), kFlags);
+  int32_t result = file_.Open(dataPath(!flag_), kFlags);
   if (result != kNoSuchFile) return result;
   result = OruFileUT::createDir(path_.getDir(), 0770, false);
   if (result == 0) result = OruFileUT::SyncDirectory(kTaskFolder);
-  return result < 0 ? result : file_.Open(DataPath(!flag_), kFlags);
+  return result < 0 ? result : file_.Open(dataPath(!flag_), kFlags);
 }
 
-int32_t OruParamTransaction::CopyCurrentVersion() {
+int32_t OruParamTransaction::copyCurrentVersion() {
   ParamFile current;
-  const int32_t result = current.Open(DataPath(flag_), platform::kReadOnlyFile);
+  const int32_t result = current.Open(dataPath(flag_), platform::kReadOnlyFile);
   if (result == kNoSuchFile) return file_.Clear();
   return result < 0 ? result : file_.CopyFrom(current);
 }
@@ -62,16 +62,16 @@ int32_t OruParamTransaction::commit() {
   const int32_t closed = close();
   if (written < 0 || closed < 0) return written < 0 ? written : closed;
 
-  NoteSwitchOnDisk(false);
+  noteSwitchOnDisk(false);
   const char* flag = path_.join(kFlagFile);
   const int32_t switched = flag_ ? OruFileUT::DeleteFile(flag) : OruFileEx().Create(flag);
   if (switched < 0) return switched;
   const int32_t forced = OruFileUT::SyncDirectory(path_.getDir());
-  if (forced == 0) NoteSwitchOnDisk(true);
+  if (forced == 0) noteSwitchOnDisk(true);
   return forced;
 }
 
-int32_t OruParamFixedTransaction::open() { return OpenCurrent(platform::kReadWrite); }
+int32_t OruParamFixedTransaction::open() { return openCurrent(platform::kReadWrite); }
 
 int32_t OruParamFixedTransaction::set(OruParamKey key, const void* value, size_t size) {
   ParamFile::Chunk chunk;

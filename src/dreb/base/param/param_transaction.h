@@ -44,24 +44,24 @@ class OruParamTransaction : public OruParamBase {
 
   // Changes one value in a transaction of its own.
   static int32_t set(int32_t task_id, OruParamKey key, const void* value, size_t size) {
-    return OneShot(task_id, key, value, size);
+    return oneShot(task_id, key, value, size);
   }
   // Changes one value in a transaction of its own.
   static int32_t set(int32_t task_id, OruParamKey key, const auto& value) {
-    return OneShot(task_id, key, value);
+    return oneShot(task_id, key, value);
   }
 
  private:
-  static int32_t OneShot(int32_t task_id, OruParamKey key, const auto&... value) {
+  static int32_t oneShot(int32_t task_id, OruParamKey key, const auto&... value) {
     OruParamTransaction transaction(task_id);
     if (const int32_t error = transaction.open(); error < 0) return error;
     transaction.set(key, value...);
     return transaction.commit();
   }
 
-  int32_t ForceSwitch();
-  int32_t OpenOtherVersion();
-  int32_t CopyCurrentVersion();
+  int32_t forceSwitch();
+  int32_t openOtherVersion();
+  int32_t copyCurrentVersion();
 
   int32_t set_result_ = 0;
 };

@@ -86,20 +86,20 @@ class OruTaskManager {
   // Writes the status document of a title's play-while-installing task from its stored values.
   int32_t snapshot(std::string_view title_id, const char* path) const;
 
-  // What the main system says of games and discs. The title's play-while-installing task and the
-  // disc copy hear of it. GameWillStart returns when the task can answer the game, or never will.
+  // Tells a title's task that the game's disc is in the drive, and starts the copy from the disc.
+  // On this processor the disc copy refuses, so the call ends with kNotSupported.
   int32_t GameDiscInserted(std::string_view title_id);
+  // Tells the title's task that the game's disc was taken out.
   void GameDiscEjected(std::string_view title_id);
+  // The main system calls this before it starts a game. If the title has a play-while-installing
+  // task, the call returns when that can answer the game, or when it is clear that it never will.
   int32_t GameWillStart(std::string_view title_id, KroDrebGameBootType boot = {});
-  void GameStartBoot(KroDrebGameBootType boot);
-  void GameStopBoot(KroDrebGameBootType boot);
+  // The main system calls this when a game has ended.
   void GameStopped(std::string_view title_id, KroDrebGameBootType boot = {});
+  // The main system calls this when a game was suspended.
   void GameSuspended(std::string_view title_id, KroDrebGameBootType boot = {});
+  // The main system calls this before a suspended game goes on.
   void GameWillResume(std::string_view title_id, KroDrebGameBootType boot = {});
-  int32_t GameWillBeDeleted(std::string_view title_id);
-  int32_t StopDiscCopy(std::string_view title_id);
-  // Stops those that can be stopped.
-  void AbortAllTasks();
 
   const OruAppUT& applications() const { return applications_; }
 

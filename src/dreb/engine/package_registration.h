@@ -1,0 +1,39 @@
+// Registers downloads of packages: of games, their add-ons and their patches.
+//
+// No program calls this on this processor. Its file system can't set a package's blocks aside, so
+// such a download always ends with kNotSupported once the package's header is read.
+//
+// A new task waits for an executor. "/user" must be writable. Results are kBadArgument,
+// kNotInitialized, kNoFreeSpace, and those of files and of the commerce service. After a failure
+// there is no task, and `id` is as it was.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "dreb/task_types/records.h"
+
+namespace oru {
+
+struct OruPackageParam {
+  KroDrebTaskSubType sub_type;  // a game, an add-on, or automatic
+  int32_t user_id = 0;
+  std::string_view content_id;
+  // The URL of the package's manifest, or the path of a file. If it is empty, the commerce service
+  // is asked for the URL, the title and the icon.
+  std::string_view url = {};
+  std::string_view title = {};
+  std::string_view icon = {};
+  std::string_view scenario = {};
+  bool sequential_only = false;
+};
+
+class OruPackageFactory {
+ public:
+  // The task's total length is 0 at first. It grows when the header of a package is read.
+  static int32_t RegisterPatch(const KroDrebDownloadPatchParam& param, KroDrebTaskId& id);
+  // The task's total length is 0 at first. It grows when the package's header is read.
+  static int32_t RegisterPackage(const OruPackageParam& param, KroDrebTaskId& id);
+};
+
+}  // namespace oru
