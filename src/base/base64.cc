@@ -8,6 +8,7 @@ namespace {
 
 constexpr char kDigits[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
+// What each character stands for, or -1 if it isn't in the alphabet.
 constexpr std::array<int8_t, 256> kValues = [] {
   std::array<int8_t, 256> values;
   values.fill(-1);
@@ -16,8 +17,6 @@ constexpr std::array<int8_t, 256> kValues = [] {
 }();
 
 }  // namespace
-
-int Base64DigitValue(char digit) { return kValues[static_cast<uint8_t>(digit)]; }
 
 void WriteBase64(ByteWriter& out, std::span<const uint8_t> bytes) {
   while (!bytes.empty()) {
@@ -37,7 +36,7 @@ bool WriteBase64Decoded(ByteWriter& out, std::string_view text) {
     count = text[2] == '=' ? 1 : text[3] == '=' ? 2 : 3;
     uint32_t group = 0;
     for (size_t i = 0; i < 4; ++i) {
-      const int value = Base64DigitValue(text[i]);
+      const int value = kValues[static_cast<uint8_t>(text[i])];
       well_formed &= i <= count ? value >= 0 : text[i] == '=';
       if (text[i] != '=') group |= static_cast<uint8_t>(value) << (18 - 6 * i);
     }

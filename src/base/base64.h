@@ -14,9 +14,6 @@ namespace base {
 
 constexpr size_t Base64Length(size_t bytes) { return (bytes + 2) / 3 * 4; }
 
-// Returns 0 to 63, or -1 for a character that isn't in the alphabet. "=" isn't in it either.
-int Base64DigitValue(char digit);
-
 void WriteBase64(ByteWriter& out, std::span<const uint8_t> bytes);
 
 // Decodes `text` in groups of four characters and stops after the first padded group. Returns false

@@ -10,13 +10,18 @@
 
 namespace platform {
 
-// The monotonic clock. All deadlines are moments on this clock.
-struct Clock {
+// What std::chrono expects of a clock, apart from now(). `Clock` is the clock that inherits this.
+template <typename Clock>
+struct SteadyClock {
   using duration = std::chrono::nanoseconds;
   using rep = duration::rep;
   using period = duration::period;
-  using time_point = std::chrono::time_point<Clock>;
+  using time_point = std::chrono::time_point<Clock, duration>;
   static constexpr bool is_steady = true;
+};
+
+// The monotonic clock. All deadlines are moments on this clock.
+struct Clock : SteadyClock<Clock> {
   static time_point now();
 };
 using Deadline = Clock::time_point;

@@ -8,10 +8,10 @@
 
 #include <functional>
 #include <string>
-#include <thread>
 
 #include "base/descriptor.h"
 #include "support/output.h"
+#include "support/system_calls.h"
 
 namespace platform {
 namespace {
@@ -21,7 +21,8 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-// A reader that has not begun to read, with the process's standard output as the other end.
+// Makes the process's standard output a pipe or a socket that nobody reads, until a test asks for
+// what has come.
 class SlowReader {
  public:
   using Open = int (*)(int ends[2]);
@@ -90,12 +91,12 @@ TEST(Log, LastWordsWaitForASlowReader) {
   SlowReader reader(OpenPipe);
   for (int i = 0; i < 10'000; ++i) Log("%100d\n", i);
   std::string text;
-  std::thread late([&] {
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    text = reader.ReadWhatIsThere();
-  });
-  LogLastWords("last words\n");
-  late.join();
+  const auto read_when_awaited = [&](const SystemCall& poll) {
+    const bool waits = poll.data.args[2] != 0;
+    if (waits) text += reader.ReadWhatIsThere();
+    return 0;
+  };
+  InterceptCalls({SYS_poll}, read_when_awaited, [] { LogLastWords("last words\n"); });
   text += reader.ReadWhatIsThere();
   reader.GiveBack();
   EXPECT_THAT(text, EndsWith("last words\n"));

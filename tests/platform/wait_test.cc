@@ -14,18 +14,22 @@ namespace {
 using namespace std::chrono_literals;
 
 TEST(Wait, MovedTimeEndsAWaitOnlyWhenItIsUp) {
-  std::atomic<bool> slept = false;
-  Thread sleeper;
-  sleeper.Start("sleeper", [&] {
+  const Deadline start = Now();
+  Deadline end;
+  Thread long_sleeper;
+  long_sleeper.Start("long sleeper", [&] {
     Sleep(10min);
-    slept = true;
+    end = Now();
   });
-  ASSERT_TRUE(AwaitTimedWait(9min));
+  Thread short_sleeper;
+  short_sleeper.Start("short sleeper", [] { Sleep(5min); });
+  ASSERT_TRUE(AwaitTimedWait(9min) && AwaitTimedWait(4min, 5min));
   PassTime(5min);
-  Sleep(20ms);
-  EXPECT_FALSE(slept);
+  short_sleeper.Join();
+  ASSERT_TRUE(AwaitTimedWait(4min, 5min));
   PassTime(5min);
-  sleeper.Join();
+  long_sleeper.Join();
+  EXPECT_GE(end - start, 10min);
   EXPECT_TRUE(PendingDeadlines().empty());
 }
 

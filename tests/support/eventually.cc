@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "platform/net/socket_table.h"
 #include "platform/wait.h"
 
 using namespace std::chrono_literals;
@@ -31,5 +32,14 @@ bool AwaitTimedWait(nanoseconds least, nanoseconds most) {
       const nanoseconds left = deadline - platform::Now();
       return left >= least && left <= most;
     });
+  });
+}
+
+bool AwaitSocketWait(int32_t id, size_t calls) {
+  return Eventually([=] {
+    platform::SocketTable& table = platform::SocketTable::Get();
+    const base::Lock hold(table.lock);
+    const platform::Socket* const socket = table.Find(id);
+    return socket != nullptr && socket->waiters.size() >= calls;
   });
 }

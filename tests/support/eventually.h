@@ -1,18 +1,25 @@
-// Waiting for other threads, and moving the time that they wait for. Each gives up, with false,
-// after half a minute of real time.
+// Waits for other threads, and moves the time that they wait for. Each of these functions returns
+// false if what it waits for hasn't happened after half a minute of real time.
 #pragma once
 
 #include <chrono>
+#include <cstddef>
+#include <cstdint>
 #include <functional>
 
-// Whether `condition` comes true. Once it has, it is not asked again.
+// Calls `condition` again and again until it returns true.
 bool Eventually(const std::function<bool()>& condition);
 
-// Moves the platform's clocks by `step` again and again until `condition` is true. Every thread's
-// time-outs run that fast meanwhile.
+// Lets time pass in steps until `condition` returns true. Every thread's time-outs run that fast
+// meanwhile.
 bool PassTimeUntil(std::chrono::nanoseconds step, const std::function<bool()>& condition);
 
-// Waits until some thread is in a timed wait of the platform that has between `least` and `most`
-// left. Time that is moved before a wait has begun does not count for it.
+// Waits until some thread is in a timed wait (platform/wait.h) of which between `least` and `most`
+// is left. Call this before you let time pass (platform::PassTime) to end that wait: time that
+// passes before a wait has begun doesn't shorten it.
 bool AwaitTimedWait(std::chrono::nanoseconds least,
                     std::chrono::nanoseconds most = std::chrono::nanoseconds::max());
+
+// Waits until that many calls of other threads wait for a socket, an event set or another id of
+// platform/net/. Call this before you close or abort the id to end those waits.
+bool AwaitSocketWait(int32_t id, size_t calls = 1);

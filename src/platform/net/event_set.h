@@ -35,8 +35,8 @@ int32_t OpenEventSet(const char* name);
 // Makes a socket or resolver id a member of the set. `events` says what to wait for: kReadable,
 // kWritable or both; other bits don't count. A failed or closed connection is reported with the
 // bits that were asked for. A resolver id reports kResolverEvent and kResolverTimeout, whichever
-// bits were asked for. With neither bit the call succeeds, but adds nothing. Returns -kExists if
-// the id is a member already.
+// bits were asked for. If `events` has neither bit, the call succeeds but adds nothing. Returns
+// -kExists if the id is a member already.
 int32_t AddToEventSet(int32_t set, int32_t id, uint32_t events, uint32_t data);
 // Replaces what a member waits for, and its data. Adds the id if it isn't a member. Without
 // kReadable and kWritable in `events` the id leaves the set. Returns -kInvalid if there is no such
@@ -48,8 +48,8 @@ int32_t RemoveFromEventSet(int32_t set, int32_t id);
 
 // Waits until members have something to report, and returns how many events it has written: one for
 // each such member, or 0 if the time is over. What is still true is reported again by the next
-// wait. A negative time-out means that there is none. The wait may last up to a millisecond too
-// long. Returns -kTimedOut if the thread's WaitLimit (wait_limit.h) has passed.
+// wait. With a negative time-out it waits however long that takes. The wait may last up to a
+// millisecond too long. Returns -kTimedOut if the thread's WaitLimit (wait_limit.h) has passed.
 int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_microseconds);
 
 // Ends one wait in the set with -kAborted, even if members are ready: the wait that is under way,

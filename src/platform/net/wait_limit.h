@@ -1,42 +1,43 @@
-// A limit for all that a thread waits for on the network, however many calls that takes.
+// A limit for the time that a thread spends waiting on the network, however many calls that takes.
 //
-// The time-outs of sockets begin anew with each byte, so a peer that sends one byte now and then is
-// never late by them.
+// The time-outs of sockets aren't enough: they begin again with each call, so a peer that sends one
+// byte now and then could go on for ever.
 #pragma once
 
 #include <chrono>
 
+#include "platform/clock.h"
+
 namespace platform {
 
 // While this object lives, no wait of its thread for a socket or an event set lasts beyond the
-// deadline: the call then ends with -kTimedOut. Calls that need not wait still work.
+// deadline: the call that waits then returns -kTimedOut. Calls that don't have to wait still work.
 class WaitLimit {
  public:
-  // Like the time-outs of sockets, limits run in real time, also when other clocks are moved.
-  struct Clock {
-    using duration = std::chrono::nanoseconds;
-    using rep = duration::rep;
-    using period = duration::period;
-    using time_point = std::chrono::time_point<Clock>;
-    static constexpr bool is_steady = true;
+  // Limits run in real time, like the time-outs of sockets. So they have a clock of their own,
+  // which doesn't move when a test lets time pass for the platform's other clocks.
+  struct Clock : SteadyClock<Clock> {
     static time_point now();
   };
   using Deadline = Clock::time_point;
+  // The deadline of a thread that has no limit.
   static constexpr Deadline kNone = Deadline::max();
 
-  // Within the scope of another limit, the earlier deadline holds.
+  // If the thread has a limit already, the earlier of the two deadlines holds.
   explicit WaitLimit(Deadline deadline);
   ~WaitLimit();
   WaitLimit(const WaitLimit&) = delete;
   WaitLimit& operator=(const WaitLimit&) = delete;
 
-  // The deadline for the calling thread; kNone if it has no limit.
+  // Returns the deadline that holds for the calling thread, or kNone.
   static Deadline Current();
-  // When that will be on the host's clock.
+  // Returns the same deadline on the host's own clock, for calls of Linux that wait.
   static std::chrono::steady_clock::time_point InRealTime();
+  // Returns whether the calling thread's deadline has passed.
   static bool HasPassed() { return Current() != kNone && Clock::now() >= Current(); }
 
-  // For tests: lets time pass for all limits. A running wait notices with the next byte.
+  // Lets time pass for the limits of all threads, and for nothing else. A wait that is under way
+  // notices that when the next byte arrives. Only tests call this.
   static void PassTime(std::chrono::nanoseconds time);
 
  private:

@@ -5,11 +5,11 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <chrono>
 #include <thread>
 #include <vector>
 
 #include "platform/net/socket.h"
+#include "support/eventually.h"
 #include "support/system_calls.h"
 
 namespace platform {
@@ -23,7 +23,6 @@ void PrintTo(const Event& event, std::ostream* out) {
 
 namespace {
 
-using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -122,7 +121,7 @@ TEST_F(EventSetTest, AnAbortEndsTheCurrentWaitOrTheNext) {
   EXPECT_EQ(WaitForEvents(set_, {&event, 1}, 1'000), 0);
 
   std::thread waiting([&] { EXPECT_EQ(WaitForEvents(set_, {&event, 1}, -1), -kAborted); });
-  std::this_thread::sleep_for(20ms);
+  EXPECT_TRUE(AwaitSocketWait(set_));
   ASSERT_EQ(AbortEventSet(set_), 0);
   waiting.join();
 }
@@ -147,9 +146,7 @@ TEST(EventSet, ItsCloseEndsTheWaitsAndKeepsAnAbortThatCameBefore) {
       Event event;
       EXPECT_EQ(WaitForEvents(set, {&event, 1}, -1), abort ? -kAborted : -kBadDescriptor);
     });
-    for (SocketInfo info = {}; info.marks == 0; std::this_thread::yield()) {
-      GetSocketInfo(set, {&info, 1});
-    }
+    EXPECT_TRUE(AwaitSocketWait(set));
     if (abort) AbortEventSet(set);
     EXPECT_EQ(CloseSocket(set), 0);
     waiting.join();
@@ -230,7 +227,7 @@ TEST_F(EventSetTest, AResolverIdReportsTheConnectionOfItsQuery) {
   EXPECT_THAT(Wait(1'000'000), ElementsAre(Event{resolver, kResolverEvent, 0}));
 }
 
-// The host refuses more watches than it has been allowed.
+// Linux refuses to watch more sockets than the user is allowed to. The caller must hear of that.
 TEST(EventSets, NoneIsGivenOutThatWouldMissWhatItWaitsFor) {
   std::atomic<int> allowed = 0;
   const auto refuse = [&](const SystemCall&) { return allowed-- > 0 ? 0 : ENOSPC; };

@@ -6,7 +6,7 @@
 #include <chrono>
 #include <cstring>
 #include <fstream>
-#include <thread>
+#include <utility>
 #include <vector>
 
 #include "lab/network_lab.h"
@@ -17,6 +17,7 @@
 #include "support/device.h"
 #include "support/eventually.h"
 #include "support/failing_new.h"
+#include "support/system_calls.h"
 
 namespace platform {
 namespace {
@@ -29,7 +30,7 @@ class InterfaceEventsTest : public testing::Test {
     pollfd ready = {events.descriptor(), POLLIN, 0};
     return poll(&ready, 1, milliseconds) == 1;
   }
-  // The next events, which may take the host some time, or 0 if none come.
+  // Waits for events, since the host may take some time, and returns them. Returns 0 if none come.
   static uint64_t Next(InterfaceEvents* events, int milliseconds = 3000) {
     int32_t error;
     return IsReadable(*events, milliseconds) ? events->Take(&error) : 0;
@@ -124,7 +125,8 @@ TEST_F(InterfaceEventsTest, TellOfAChangeThatCouldNotBeReadAtFirst) {
   {
     const DescriptorShortage shortage;
     EXPECT_TRUE(Eventually([] { return access("/run/done", F_OK) == 0; }));
-    EXPECT_EQ(Next(&eth0_, 100), 0u);
+    EXPECT_TRUE(AwaitTimedWait(0ms, 100ms)) << "the pause before the next attempt";
+    EXPECT_FALSE(IsReadable(eth0_));
   }
   EXPECT_EQ(Next(&eth0_), kEthernetLinkEvent);
 }
@@ -153,12 +155,13 @@ TEST_F(InterfaceEventsTest, TellOfLostWifiLinks) {
   EXPECT_EQ(Next(&wlan0_), kStationLinkLost);
   EXPECT_EQ(Next(&wlan1_), kAccessPointFailed);
 
-  std::thread back([] {
-    std::this_thread::sleep_for(100ms);
-    lab::Run("ip -n world link set ap0 up");
-  });
-  EXPECT_EQ(Join("a secret"), 0) << "a join looks for the network for a while";
-  back.join();
+  bool is_back = false;
+  const auto bring_back = [&](const SystemCall&) {
+    if (!std::exchange(is_back, true)) lab::Run("ip -n world link set ap0 up");
+    return 0;
+  };
+  InterceptCalls({SYS_clock_nanosleep}, bring_back, [] { EXPECT_EQ(Join("a secret"), 0); });
+  EXPECT_TRUE(is_back) << "a join looks for the network, pauses and looks again";
   EXPECT_EQ(Next(&wlan0_, 100), 0u);
 
   ASSERT_EQ(ControlDevice("wlan0", kWifiLeave, {}), 0);

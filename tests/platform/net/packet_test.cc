@@ -1,10 +1,9 @@
-// Packet sockets and captures, with programs of others as judges.
+// Packet sockets and captures. dnsmasq and tcpdump judge whether the packets are right.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
 #include <fstream>
 #include <span>
@@ -20,11 +19,11 @@
 #include "platform/net/route.h"
 #include "platform/net/socket.h"
 #include "support/device.h"
+#include "support/eventually.h"
 
 namespace platform {
 namespace {
 
-using namespace std::chrono_literals;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -35,7 +34,7 @@ class PacketTest : public testing::Test {
     lab::AwaitLink("srv0");
   }
 
-  // Whether the socket becomes readable within three seconds.
+  // Returns whether the socket becomes readable within three seconds.
   static bool Await(int32_t socket) {
     const int32_t set = OpenEventSet("");
     EXPECT_EQ(AddToEventSet(set, socket, kReadable, 0), 0);
@@ -49,12 +48,13 @@ class PacketTest : public testing::Test {
   const int32_t eth0_ = GetInterfaceIndex("eth0");
 };
 
-// What tcpdump reads in a file.
+// Returns what tcpdump reads in a file.
 std::string Decode(const std::string& path, const std::string& filter) {
   return lab::Run(lab::kTcpdump + (" -nvvr " + path) + " '" + filter + "'");
 }
 
-// A DISCOVER without the broadcast flag: the offer comes to an address that nobody has yet.
+// Makes a DISCOVER without the broadcast flag. The server then sends its offer to an address that
+// nobody has yet.
 std::vector<uint8_t> Discover() {
   std::vector<uint8_t> message(300);
   const uint8_t head[] = {1, 1, 6, 0, 0x12, 0x34, 0x56, 0x78};
@@ -82,7 +82,7 @@ TEST_F(PacketTest, ADhcpClientNeedsNoAddress) {
   EXPECT_EQ(memcmp(&buffer[16], offered, sizeof offered), 0);
   EXPECT_EQ(ReceivePacket(socket, {buffer, 10}, &interface_index), -kWouldBlock);
 
-  // With an address it can write to the server alone.
+  // As soon as the interface has an address, the client can write to the server directly.
   ASSERT_EQ(AddInterfaceAddress(
                 "eth0", {.address = inet_addr("10.7.0.50"), .netmask = inet_addr("255.255.255.0")}),
             0);
@@ -162,7 +162,7 @@ TEST_F(PacketTest, ACaptureIsAFileThatOthersRead) {
   EXPECT_EQ(ReadCapture(capture, buffer, true, &lost), -kAborted);
   EXPECT_EQ(ReadCapture(capture, buffer, false, &lost), 0);
   std::thread reader([&] { EXPECT_EQ(ReadCapture(capture, buffer, true, &lost), -kAborted); });
-  std::this_thread::sleep_for(20ms);
+  EXPECT_TRUE(AwaitSocketWait(capture));
   EXPECT_EQ(AbortCapture(capture), 0);
   reader.join();
 
@@ -171,7 +171,7 @@ TEST_F(PacketTest, ACaptureIsAFileThatOthersRead) {
   EXPECT_TRUE(lost);
 }
 
-// As a DHCP server answers clients that have no address yet.
+// A DHCP server sends its answers in this way, since its clients have no address yet.
 TEST_F(PacketTest, DatagramsLeaveOnTheInterfaceOfTheSocket) {
   const uint32_t netmask = inet_addr("255.255.255.0");
   ASSERT_EQ(AddInterfaceAddress("eth0", {.address = inet_addr("10.7.0.50"), .netmask = netmask}),

@@ -4,32 +4,28 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
-#include <chrono>
 #include <string>
-#include <thread>
 
 #include "lab/network_lab.h"
 #include "support/device.h"
+#include "support/eventually.h"
 #include "support/scripted_pppd.h"
 
 namespace platform {
 namespace {
 
-using namespace std::chrono_literals;
-
 class PppoeTest : public testing::Test {
  protected:
   static int32_t Start() { return StartPppoe({"eth0", "a user", "a secret", 1480, true}); }
 
-  // The status once the phase and the state are reached.
+  // Waits until the phase and the state are reached, and returns the status then.
   static PppoeStatus Await(int32_t phase, int32_t discovery_state = 5) {
     PppoeStatus status = {};
-    for (int i = 0; i < 500; ++i) {
+    EXPECT_TRUE(Eventually([&] {
       EXPECT_EQ(GetPppoeStatus(&status), 0);
-      if (status.phase == phase && status.discovery_state == discovery_state) return status;
-      std::this_thread::sleep_for(10ms);
-    }
-    ADD_FAILURE() << "phase " << status.phase << ", state " << status.discovery_state;
+      return status.phase == phase && status.discovery_state == discovery_state;
+    })) << "phase "
+        << status.phase << ", state " << status.discovery_state;
     return status;
   }
 

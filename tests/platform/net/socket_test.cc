@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "platform/net/event_set.h"
+#include "support/eventually.h"
 
 namespace platform {
 namespace {
@@ -48,11 +49,6 @@ SocketInfo InfoOf(int32_t socket) {
   SocketInfo info = {};
   EXPECT_EQ(GetSocketInfo(socket, {&info, 1}), 1);
   return info;
-}
-
-// Until another thread waits for the socket.
-void AwaitWaiter(int32_t socket) {
-  while ((InfoOf(socket).marks & 0x3) == 0) std::this_thread::sleep_for(1ms);
 }
 
 int32_t Listener(SocketAddress* address) {
@@ -102,7 +98,10 @@ TEST(Socket, CarriesFlagsAndPartsOfAStream) {
 
   std::thread late([&] {
     for (const char* text : {"on", "e two"}) {
-      std::this_thread::sleep_for(20ms);
+      EXPECT_TRUE(Eventually([&] {
+        const SocketInfo info = InfoOf(pair.server);
+        return (info.marks & 0x1) != 0 && info.receive_queue == 0;
+      })) << "it has taken what has come, and waits for more";
       Send(pair.client, Bytes(text), 0);
     }
   });
@@ -152,7 +151,7 @@ TEST(Socket, GivesUpWhenTheTimeIsOver) {
   EXPECT_EQ(ReceiveText(pair.client, 1), "error -35");
   EXPECT_GE(Clock::now() - start, 200ms);
 
-  // Nobody reads, so the buffers fill up: what was sent counts.
+  // Nobody reads, so the buffers fill up. The result is the number of bytes that were sent by then.
   ASSERT_EQ(SetOption(pair.client, kSendTimeout, 50'000), 0);
   const std::vector<uint8_t> data(50'000'000);
   const int32_t sent = Send(pair.client, data, 0);
@@ -208,8 +207,7 @@ TEST(Socket, AbortEndsOnlyTheWaitsOfTheMoment) {
     int32_t results[2] = {};
     std::thread first([&] { results[0] = calls[i](); });
     std::thread second([&] { results[1] = calls[i](); });
-    AwaitWaiter(sockets[i]);
-    std::this_thread::sleep_for(20ms);
+    EXPECT_TRUE(AwaitSocketWait(sockets[i], 2));
     EXPECT_EQ(AbortSocket(sockets[i]), 0);
     first.join();
     second.join();
@@ -223,7 +221,7 @@ TEST(Socket, AnAbortAfterSomeBytesReachesTheNextCallInThatDirection) {
   const Pair pair;
   Send(pair.client, Bytes("abc"), 0);
   std::thread receiving([&] { EXPECT_EQ(ReceiveText(pair.server, 9, kWaitForAll), "abc"); });
-  AwaitWaiter(pair.server);
+  EXPECT_TRUE(AwaitSocketWait(pair.server));
   EXPECT_EQ(AbortSocket(pair.server), 0);
   receiving.join();
   Send(pair.client, Bytes("def"), 0);
@@ -243,7 +241,7 @@ TEST(Socket, AnAbortAfterSomeBytesReachesTheNextCallInThatDirection) {
 TEST(Socket, CloseEndsTheWaits) {
   const Pair pair;
   std::thread waiting([&] { EXPECT_EQ(ReceiveText(pair.server, 1), "error -9"); });
-  AwaitWaiter(pair.server);
+  EXPECT_TRUE(AwaitSocketWait(pair.server));
   EXPECT_EQ(CloseSocket(pair.server), 0);
   waiting.join();
 }
