@@ -1,4 +1,5 @@
-// An update list, a version file and a file of played titles, and the means to vary them.
+// An update list, a version file and a file of played titles, and functions that make variants of
+// them.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -17,7 +18,7 @@ inline constexpr char kList[] =
 
 inline constexpr char kContentId[] = "XX0000-KXTA00001_00-0000000000000001";
 
-// The first `from` becomes `to`.
+// Returns the text with the first `from` replaced by `to`.
 inline std::string With(std::string text, const std::string& from, const std::string& to) {
   const size_t at = text.find(from);
   EXPECT_NE(at, std::string::npos) << from;

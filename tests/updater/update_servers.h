@@ -1,5 +1,5 @@
-// The server of the update list and, over TLS, that of the version files, with a device that knows
-// them. Each answers one request a connection.
+// Two servers, one for the update list and one for version files (over TLS), and a device that
+// knows both. A server answers one request on each connection.
 #pragma once
 
 #include <mutex>
@@ -21,7 +21,7 @@ inline std::string Chunked(const std::string& body) {
 
 class UpdateServers {
  public:
-  // As an answer: the server waits for the client to go.
+  // With this text as its answer, a server sends nothing and waits until the client gives up.
   static constexpr char kSilence[] = "";
 
   class Answers {
@@ -49,11 +49,11 @@ class UpdateServers {
     Certify({.name = "localhost"});
   }
 
-  // For the patch server.
+  // Gives the patch server another certificate.
   void Certify(lab::CertificateOrder order,
                const lab::Credential& issuer = lab::ListedAuthority(0)) {
     order.issuer = &issuer;
-    order.key = lab::ListedAuthority(1).key;  // a new one takes long
+    order.key = lab::ListedAuthority(1).key;  // making a new key would take long
     std::lock_guard hold(credential_lock);
     credential = lab::MakeCertificate(order);
   }

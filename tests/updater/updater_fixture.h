@@ -1,4 +1,4 @@
-// A device with what the updater builds on, and the documents that its tests start from.
+// Starts the libraries that the updater needs, on a device with the sample's settings.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@
 #include "system/power_control/power_control.h"
 #include "updater/documents.h"
 
-// The sample's settings for a console of the region "us" that checks daily.
+// Starts them for a console of the region "us" that makes its checks daily.
 inline void StartLowerFloors(const TestDevice& device, SettingChanges changes = {}) {
   changes.insert({{"ProductCode", "0x184"}, {"UpdateTimer", std::nullopt}});
   MakeSampleDevice(device, changes);
@@ -28,7 +28,7 @@ inline void StartLowerFloors(const TestDevice& device, SettingChanges changes = 
   ASSERT_EQ(kroDrebInit(&param), 0);
 }
 
-// Not while another thread reads settings.
+// Changes the device's settings. No other thread may read settings meanwhile.
 inline void ChangeSettings(const TestDevice& device, SettingChanges changes) {
   changes.insert({"ProductCode", "0x184"});
   MakeSampleDevice(device, changes);

@@ -1,5 +1,6 @@
-// How a check is ended from another thread. It is handed down to whatever waits for the network, so
-// there is no moment at which a cancel is lost. It is for good, and serves one check at a time.
+// Lets another thread end a check. Every function that waits for the network on behalf of the check
+// gets the same Cancellation, so a cancel is never lost between two of them. It serves one check at
+// a time. Once cancelled, it stays so, and all later checks with it end at once.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +15,10 @@ class Cancellation {
   Cancellation() { handle_.Init(); }
 
   void Cancel() { handle_.Cancel(kCheckCanceled); }
-  bool canceled() const { return handle_.IsCanceled(); }
+  bool IsCanceled() const { return handle_.IsCanceled(); }
 
-  // The result of `work()`, or kCheckCanceled for a cancel before its end. `abort()` makes it
-  // return, also if it has yet to begin.
+  // Runs `work()` and returns its result, or kCheckCanceled if it was cancelled before its end. A
+  // cancel calls `abort()`, which must make `work()` return, even if it has not begun yet.
   int32_t Run(auto work, auto abort) { return yn::CallCancelable(&handle_, abort, work); }
 
  private:

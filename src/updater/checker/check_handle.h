@@ -1,4 +1,4 @@
-// What a caller makes its checks with, one at a time. Other threads only cancel.
+// The handle with which a caller makes its checks, one at a time. Other threads may only cancel it.
 #pragma once
 
 #include <optional>
@@ -8,6 +8,6 @@
 
 struct UpsrvUpdateChecker {
   kro::Updater::Checker::Cancellation cancellation;
-  // If the last check was a game's.
+  // The last check, if it was one for patches; its packages can still be asked for.
   std::optional<kro::Updater::Checker::PatchChecker> patch_checker;
 };

@@ -1,5 +1,5 @@
-// One request of the updater with all that it takes, from the socket layer's pool up. Between
-// checks the updater holds nothing of the network.
+// One HTTP request of the updater together with the pool and the contexts that it needs. They are
+// made for each request, so between its checks the updater uses no memory for the network.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +11,9 @@ namespace kro::Updater::Checker {
 
 class Download {
  public:
-  // Makes the template for the request, whose exchange may take five minutes: above the time-outs
-  // for connecting, sending and receiving together. 0, or the code of the library that failed.
+  // Makes the contexts and the template of the request. The request may take five minutes
+  // altogether, which is more than the time-outs for connecting, sending and receiving add up to.
+  // Returns 0, or the code of the library that has failed.
   int32_t Initialize(const char* pool_name, const http::WebContexts::Sizes& sizes,
                      const char* user_agent);
 
@@ -20,7 +21,7 @@ class Download {
   http::Exchange& exchange() { return exchange_; }
 
  private:
-  http::WebContexts contexts_;  // its end is that of all in it
+  http::WebContexts contexts_;  // its destructor also ends the template
   int32_t template_ = 0;
   http::Exchange exchange_;
 };

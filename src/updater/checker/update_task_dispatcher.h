@@ -1,5 +1,6 @@
-// Turns what a check has found into a download for the task manager. Keeps nothing between calls.
-// It is no failure if nothing is due, or if the setting AutomaticDownload says no.
+// Describes what a check has found as a download, and hands that to the task manager. Its functions
+// return 0 too if there is nothing to download, or if the setting AutomaticDownload forbids it. It
+// keeps nothing between calls.
 #pragma once
 
 #include <cstdint>
@@ -15,11 +16,12 @@ class UpdateTaskDispatcher {
  public:
   explicit UpdateTaskDispatcher(Update::TaskManager& manager) : manager_(manager) {}
 
-  // `flags` are those of the check.
+  // Has the system software downloaded that the check has found. `flags` are those of the check.
   int32_t PushTask(const UpdateChecker& checker, uint8_t flags);
 
-  // A patch that needs a newer system brings that along, whatever the setting says: the update list
-  // is fetched first, on the caller's thread.
+  // Has the patch downloaded that the check has found. If the patch needs a newer system software,
+  // that is downloaded too, whatever AutomaticDownload says. For this the update list is fetched
+  // first, on the caller's thread.
   int32_t PushTask(PatchChecker& checker, const KroUpsrvUpdateCheckGameUpdateParam& param,
                    const KroUpsrvUpdateCheckGameUpdateResult& result);
 

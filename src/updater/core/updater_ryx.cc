@@ -47,12 +47,13 @@ class Adapter {
   base::Mutex lock_;
   KroUpdaterRyxCallback callback_ GUARDED_BY(lock_) = nullptr;
   void* argument_ GUARDED_BY(lock_) = nullptr;
-  std::array<KroUpdaterRyxCallbackEvent, 10> waiting_ GUARDED_BY(lock_) = {};  // the oldest first
+  // The events that wait for a client, the oldest first.
+  std::array<KroUpdaterRyxCallbackEvent, 10> waiting_ GUARDED_BY(lock_) = {};
   size_t waiting_count_ GUARDED_BY(lock_) = 0;
 };
 
 constinit Adapter adapter;
-constinit int32_t service_handle = 0;  // of the thread that starts and ends the modules
+constinit int32_t service_handle = 0;  // only the thread that starts and ends modules uses it
 
 void Convert(const KroUpsrvUpdateCheckCallbackEvent* event, void*) {
   KroUpdaterRyxCallbackEvent report = {};
@@ -80,7 +81,8 @@ void Convert(const KroUpsrvUpdateCheckCallbackEvent* event, void*) {
 }  // namespace
 
 int32_t kroUpdaterRyxInit() {
-  kroUpsrvInitializeInt(nullptr);  // it may run already; a real failure shows in the next call
+  // The service may be running already. If it has really failed to start, the next call fails too.
+  kroUpsrvInitializeInt(nullptr);
   return kroUpsrvUpdateCheckRegisterCallbackInt(Convert, nullptr, &service_handle);
 }
 

@@ -1,6 +1,6 @@
-// The module "Updater": starts the update service, and gives its events to one client in the form
-// that the monitor channel sends. While there is no client, the last ten wait.
-// Safe from any thread.
+// The module "Updater". It starts the update service, and hands the service's events to one client
+// in the form in which the monitor channel sends them. While there is no client, it keeps the last
+// ten events. Any thread may call it.
 #pragma once
 
 #include <cstdint>
@@ -8,29 +8,33 @@
 #include "updater/events/records.h"
 #include "updater/events/updater_error.h"
 
-// The monitor channel sends these bytes as they are. What an event doesn't use is zero.
+// An event. The monitor channel sends its bytes as they are. Fields that an event doesn't use are
+// zero.
 struct KroUpdaterRyxCallbackEvent {
   KroUpsrvEventType type;
   int32_t size;
   int32_t error_code;
-  int32_t result;     // 1 if a system update is available; of a game, its KroGameUpdateStatus
-  char datetime[32];  // of the next check: RFC 2822, in local time
+  int32_t result;     // system check: 1 if an update is available; game check: KroGameUpdateStatus
+  char datetime[32];  // the time of the next check, as in RFC 2822, in local time
   char title_id[13];
   char app_ver[6];
   uint8_t reserved[61];
 };
 static_assert(sizeof(KroUpdaterRyxCallbackEvent) == 128);
 
-// Runs under the module's lock, so events come one by one; it must not call the module.
+// Gets the events one by one. The module's lock is held meanwhile, so the callback must not call
+// the module.
 using KroUpdaterRyxCallback = void (*)(KroUpdaterRyxCallbackEvent event, void* argument);
 
-// Rows of the module table. The end leaves the update service running.
+// Starts the module and the update service. The module table calls it.
 int32_t kroUpdaterRyxInit();
+// Ends the module. The update service goes on running.
 int32_t kroUpdaterRyxTerm();
 
-// The events that wait are delivered before it returns. kBadParameter for a null pointer, kRefused
-// for a second client.
+// Registers the client. Before the function returns, the client has got the events that were kept.
+// Returns kBadParameter for a null pointer, and kRefused if there is a client already.
 int32_t kroUpdaterRyxRegisterCallback(KroUpdaterRyxCallback callback, void* argument,
                                       int32_t* handle);
-// When it returns, the callback runs no more. kBadParameter for an unknown handle.
+// Removes the client. If its callback is running, the function waits for it. Returns kBadParameter
+// for an unknown handle.
 int32_t kroUpdaterRyxUnregisterCallback(int32_t handle);

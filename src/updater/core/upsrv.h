@@ -1,10 +1,11 @@
-// The update service: checks for system updates and for the patches of games.
+// The update service: it checks for updates of the system software and for patches of games.
 //
-// A check needs a handle, runs on the caller's thread and may wait for the network. A handle serves
-// one check at a time; any other thread may cancel it. All else is safe from any thread.
+// A check needs a handle. It runs on the caller's thread and may wait for the network. A handle
+// serves one check at a time; meanwhile any other thread may cancel it. All other functions may be
+// called from any thread.
 //
-// Results: events/updater_error.h. Every call gives kNotInitialized before the start, and then
-// kBadArgument for a null pointer or an unknown mode.
+// The results are those of events/updater_error.h. Every function returns kNotInitialized before
+// the service is started, and kBadArgument for a null pointer or an unknown mode.
 #pragma once
 
 #include <cstdint>
@@ -12,52 +13,64 @@
 #include "updater/events/records.h"
 #include "updater/events/updater_error.h"
 
-// Settings, clock, power control, JSON and the transfer engine are started before. Without the
-// engine, checks work but nothing is ever downloaded. The daily checks begin when a callback has
-// been registered.
+// Starts the service. The settings, the clock, power control, the JSON library and the transfer
+// engine must be started before. Without the engine the checks work, but nothing is ever
+// downloaded. The daily checks begin when a callback is registered.
 int32_t kroUpsrvInitializeInt(void* unused);
 int32_t kroUpsrvTerminateInt();
 
-// There is room for one callback: kRefused for a second.
+// Registers the callback that hears the service's events. There can be only one: a second one is
+// refused with kRefused.
 int32_t kroUpsrvUpdateCheckRegisterCallbackInt(KroUpsrvUpdateCheckCallback callback, void* argument,
                                                int32_t* handle);
 int32_t kroUpsrvUpdateCheckUnregisterCallbackInt(int32_t handle);
-// Whatever its name says: hands the event to the callback, if there is one.
+// Despite its name it unregisters nothing: it hands an event to the registered callback, if there
+// is one.
 int32_t _kroUpsrvUpdateCheckUnregisterCallbackInt(const KroUpsrvUpdateCheckCallbackEvent* event);
 
 struct UpsrvUpdateChecker;
-// Without memory the result is 0 all the same, and the handle null.
+// Makes a handle for checks. If there is no memory, the function returns 0 nevertheless, and the
+// handle is null.
 int32_t kroUpsrvUpdateCheckCreateHandlerInt(UpsrvUpdateChecker** handle);
 int32_t kroUpsrvUpdateCheckDestroyHandlerInt(UpsrvUpdateChecker* handle);
-// Ends the check that runs; every later one gives kHandleCanceled.
+// Ends the check that is running with this handle. Every later check with it returns
+// kHandleCanceled.
 int32_t kroUpsrvUpdateCheckCancelInt(UpsrvUpdateChecker* handle);
 
-// Asks the update list, which is cached for a day unless it keeps every user from signing in. Every
-// fetch, a failed one too, is told as an event; answers from the cache are silent. NEVER_SKIP does
-// not go with a mode that reads the cache.
+// Finds out from the update list whether a system update is required or available. The list is
+// cached for a day, unless it requires an update of this console: then nobody could sign in, and a
+// forged list must not lock users out for a day.
+//
+// Each fetch of the list is reported as an event, also a failed one. An answer from the cache is
+// not reported. The flag NEVER_SKIP can't be combined with a mode that reads the cache.
 int32_t kroUpsrvUpdateCheckDoCheckSystemInt(UpsrvUpdateChecker* handle,
                                             const KroUpsrvUpdateCheckParam* param,
                                             KroUpsrvUpdateCheckResult* result);
-// The same, if the version of the system software can be read.
+// Makes the same check as kroUpsrvUpdateCheckDoCheckSystemInt, but fails if the version of the
+// installed system software can't be read.
 int32_t kroUpsrvUpdateCheckDoCheckSystemForSettingsInt(UpsrvUpdateChecker* handle,
                                                        const KroUpsrvUpdateCheckParam* param,
                                                        KroUpsrvUpdateCheckResult* result);
 
-// Asks the title's version file. A check that fails returns 0: its code is in `resultCode` and in
-// the event. Results are cached for good, failures too, but without their texts and packages.
+// Finds out from a title's version file whether there is a newer patch. A failed check returns 0
+// too; its error is in `resultCode` and in the event. Every result, also a failure, is cached until
+// it is cleared, but without its texts and packages.
 int32_t kroUpsrvUpdateCheckDoCheckGameInt(UpsrvUpdateChecker* handle,
                                           const KroUpsrvUpdateCheckGameUpdateParam* param,
                                           KroUpsrvUpdateCheckGameUpdateResult* result);
-// Leaves a fresh check to a thread of the service. kTooManyRequests when 64 titles wait.
+// Leaves such a check to a thread of the service and returns at once. Returns kTooManyRequests when
+// 64 titles wait.
 int32_t kroUpsrvUpdateCheckRequestCheckGameInt(const KroUpsrvUpdateCheckGameUpdateParam* param);
-// Of the game check that was the handle's last; index 0 is the lowest version.
+// Gives a package that the handle's last check has found, which must have been a game's. Index 0 is
+// the lowest version.
 int32_t kroUpsrvUpdateCheckGetPackageInfoInt(UpsrvUpdateChecker* handle, int32_t index,
                                              KroUpsrvUpdateCheckGameUpdatePackageInfo* info);
 
-// The address of the region's list, whatever the settings put in its place. kBadCheckArgument
-// without a buffer.
+// Gives the address of the region's update list, even if the settings name another one. Returns
+// kBadCheckArgument without a buffer.
 int32_t kroUpsrvUpdateCheckGetUpdatelistURLInt(char* buffer, uint32_t size);
-// In local time; the first moment of the year 1 while none is chosen.
+// Gives the time of the next daily check, in local time. While no time is chosen, it is the first
+// moment of the year 1.
 int32_t kroUpsrvGetNextUpdateDateTimeInt(KroRtcDateTime* date);
-// kNotSupported: it is the main system that writes the file of played titles.
+// Always returns kNotSupported: the main system writes the file of played titles, not this process.
 int32_t kroUpsrvUpdateAppdbForRyxInt();

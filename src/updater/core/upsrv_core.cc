@@ -38,7 +38,7 @@ void UpsrvCore::Terminate() {
 int32_t UpsrvCore::DoCheckSystem(UpsrvUpdateChecker& handle, const KroUpsrvUpdateCheckParam& param,
                                  KroUpsrvUpdateCheckResult* result) {
   *result = KRO_UPSRV_CHECK_RESULT_NONE;
-  if (handle.cancellation.canceled()) return kHandleCanceled;
+  if (handle.cancellation.IsCanceled()) return kHandleCanceled;
   handle.patch_checker.reset();
   if (param.forceLevel == KRO_UPSRV_FORCE_LEVEL_AVAILABLE && IsUpdateUnderWay()) {
     *result = KRO_UPSRV_CHECK_RESULT_UPDATE;
@@ -75,7 +75,7 @@ int32_t UpsrvCore::DoCheckGame(UpsrvUpdateChecker& handle,
       if (patch_cache_.Get(param, result) == 0) return 0;
       [[fallthrough]];
     case KRO_UPSRV_CHECK_MODE_FRESH:
-      if (handle.cancellation.canceled()) return kHandleCanceled;
+      if (handle.cancellation.IsCanceled()) return kHandleCanceled;
       patch_cache_.Check(handle.patch_checker.emplace(handle.cancellation), param, result);
       return 0;
     case KRO_UPSRV_CHECK_MODE_CACHED:
@@ -94,7 +94,7 @@ Scheduler::CheckCalls UpsrvCore::Calls() {
           std::bind_front(&UpsrvCore::DoCheckGame, this)};
 }
 
-// One that somebody has asked for by kroUpsrvUpdateDoUpdate.
+// Tells whether somebody has asked for the current update with kroUpsrvUpdateDoUpdate.
 bool UpsrvCore::IsUpdateUnderWay() {
   Update::TaskInfo current;
   task_manager_.WithQueue([&](Update::TaskQueue& queue) { return queue.GetCurrentTask(&current); });
@@ -117,8 +117,8 @@ int32_t UpsrvCore::CheckFreshList(Checker::Cancellation& cancellation,
   if (event.errorCode != 0) return event.errorCode;
 
   if (const int32_t code = Answer(checker, param, result)) return code;
-  // The list comes over plain HTTP. One that keeps every user from signing in may be forged, so it
-  // counts for this check alone.
+  // While this console must be updated, no user can sign in. A list that says so may be forged,
+  // because it comes over plain HTTP. So it is not cached, and counts only for this check.
   KroUpsrvUpdateCheckResult forced;
   checker.CheckForceSystemUpdate(KRO_UPSRV_FORCE_LEVEL_SYSTEM_1, {}, &forced);
   forced == KRO_UPSRV_CHECK_RESULT_UPDATE ? list_cache_.Clear() : list_cache_.Update(checker);

@@ -1,10 +1,9 @@
-// The one object behind upsrv.h and upsrv_tasks.h, which say what its operations do. It owns all
-// working parts of the updater.
+// The object behind the functions of upsrv.h and upsrv_tasks.h. It owns all parts of the updater
+// that work.
 #pragma once
 
 #include <cstdint>
 
-#include "base/mutex.h"
 #include "common_lib/frame/instance.h"
 #include "common_lib/qam/job/job_queue.h"
 #include "updater/checker/check_handle.h"
@@ -22,12 +21,14 @@ class UpsrvCore {
  public:
   UpsrvCore();
 
-  // A part that fails to start takes no other with it.
+  // Starts all parts. If one fails, the others work without it.
   void Start();
   void Terminate();
 
+  // Does the work of kroUpsrvUpdateCheckDoCheckSystemInt.
   int32_t DoCheckSystem(UpsrvUpdateChecker& handle, const KroUpsrvUpdateCheckParam& param,
                         KroUpsrvUpdateCheckResult* result);
+  // Does the work of kroUpsrvUpdateCheckDoCheckGameInt.
   int32_t DoCheckGame(UpsrvUpdateChecker& handle, const KroUpsrvUpdateCheckGameUpdateParam& param,
                       KroUpsrvUpdateCheckGameUpdateResult* result);
 
@@ -35,9 +36,6 @@ class UpsrvCore {
   Update::TaskManager& task_manager() { return task_manager_; }
   Checker::PatchCheckCache& patch_cache() { return patch_cache_; }
   Scheduler::UpdateTimer& timer() { return timer_; }
-  // Nothing in this process has a use for these two.
-  base::RecursiveMutex& lock() { return lock_; }
-  qam::job::JobQueue& job_queue() { return job_queue_; }
 
  private:
   Scheduler::CheckCalls Calls();
@@ -45,14 +43,13 @@ class UpsrvCore {
   int32_t CheckFreshList(Checker::Cancellation& cancellation, const KroUpsrvUpdateCheckParam& param,
                          KroUpsrvUpdateCheckResult* result);
 
-  // Each uses only those before it.
-  base::RecursiveMutex lock_;
+  // The parts stand in an order in which each uses only parts before it.
   CallbackSlot events_;
   Update::TaskManager task_manager_;
   Checker::UpdateTaskDispatcher dispatcher_{task_manager_};
   Checker::PatchCheckCache patch_cache_{dispatcher_, events_};
   Checker::Cache list_cache_;
-  qam::job::JobQueue job_queue_;
+  qam::job::JobQueue job_queue_;  // nothing in this process gives it a job
   Scheduler::UpdateTimer timer_{Calls(), events_};
   Scheduler::UpdateNetTrigger net_trigger_{Calls()};
 };

@@ -24,7 +24,7 @@ int32_t NotSupported(int32_t id, Pointers pointers) {
   return WithTask(id, pointers, [](Task&) { return kNotSupported; });
 }
 
-// The refusal, or the one that comes before all others.
+// Returns `refusal`, or kNotInitialized if the service is not started, because that counts first.
 int32_t Refuse(int32_t refusal) { return TheCore::Get() == nullptr ? kNotInitialized : refusal; }
 
 KroUpsrvUpdateDownloadType DownloadTypeOf(KroDrebDownloadSourceType source) {
@@ -33,7 +33,8 @@ KroUpsrvUpdateDownloadType DownloadTypeOf(KroDrebDownloadSourceType source) {
                                                  : KRO_UPSRV_DOWNLOAD_NETWORK;
 }
 
-// Who wants the update from elsewhere is served by the network's only if that has arrived.
+// Tells whether the task brings what DoUpdate was asked for. A caller who wants the update from a
+// disc or USB storage can also use one from the network, but only if its download is complete.
 bool Serves(const TaskInfo& task, KroUpsrvUpdateDownloadType type, uint32_t version) {
   return task.download && task.download->sub_type == KRO_DREB_TASK_SUB_TYPE_SYSTEM_UPDATE &&
          task.download->source_type == KRO_DREB_DOWNLOAD_SOURCE_NETWORK &&
@@ -41,6 +42,7 @@ bool Serves(const TaskInfo& task, KroUpsrvUpdateDownloadType type, uint32_t vers
          (type == KRO_UPSRV_DOWNLOAD_NETWORK || task.phase > KRO_UPSRV_TASK_DOWNLOADING);
 }
 
+// Fetches the update list and has the main system download what it offers.
 int32_t CheckAfresh(UpsrvCore& core) {
   KroUpsrvUpdateCheckParam param = {};
   param.forceLevel = KRO_UPSRV_FORCE_LEVEL_AVAILABLE;

@@ -1,8 +1,10 @@
-// The update service's requests about update tasks (update/task.h), by the rules of upsrv.h.
+// The update service's functions for update tasks (update/task.h). Nothing in this process calls
+// them, because only the main system installs updates.
 //
-// The tasks are the system updates that the transfer engine held at the start, and those made here.
-// An unknown id gives kNoSuchTask. If the service has started without the engine, all that needs a
-// task gives kNotInitialized.
+// There is a task for each system update that the transfer engine held when the service was
+// started, and for each that was made with these functions. What upsrv.h says about threads and
+// results holds here too. In addition, a function returns kNoSuchTask for an unknown task id, and
+// kNotInitialized if the service was started without the transfer engine.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +19,8 @@ enum KroUpsrvUpdateDownloadType : int32_t {
 };
 
 struct KroUpsrvUpdateTaskMgrInfo {
-  int32_t currentTaskId;  // the first that is not cancelled, or -1
-  int32_t taskCount;      // without the cancelled
+  int32_t currentTaskId;  // the first task that is not cancelled, or -1
+  int32_t taskCount;      // how many tasks are not cancelled
 };
 
 struct KroUpsrvUpdateTaskInfo {
@@ -28,10 +30,11 @@ struct KroUpsrvUpdateTaskInfo {
   char title[11];
   uint8_t forced;
   uint8_t canceled;
-  char source[1025];  // of the last item
+  char source[1025];  // the address of the last item
 };
 
-// A system package that lies somewhere already.
+// Describes a package of system software that was not downloaded, but lies on a disc or on USB
+// storage.
 struct KroUpsrvInternalVogInfo {
   uint64_t size;
   char source[1025];
@@ -39,40 +42,55 @@ struct KroUpsrvInternalVogInfo {
   uint32_t version;
 };
 
-// A new task has no download, so it can't be started.
+// Makes a task. It has no download, so it can't be started.
 int32_t kroUpsrvUpdateCreateUpdateTaskInt(int32_t* task_id);
 int32_t kroUpsrvUpdateStartUpdateTaskInt(int32_t task_id);
 int32_t kroUpsrvUpdateDestroyUpdateTaskInt(int32_t task_id);
-// The "mode" is the id of the task that is to go on from "waiting for update".
+// Lets a task go on that waits in the phase "waiting for update". Despite its name, `mode` is the
+// task's id.
 int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t mode);
 
 int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info);
-// Of a task that has failed only the state is written, and the result is its error code.
+// Describes a task. If the task has failed, the function writes only its state and returns its
+// error code.
 int32_t kroUpsrvUpdateGetUpdateTaskInfoInt(int32_t task_id, KroUpsrvUpdateTaskInfo* info);
-// `state` is "downloading" or "image writing". kBadParameter without `progress`.
+// Tells how far a task's phase has come. `state` is that phase, and may only be "downloading" or
+// "image writing". Returns kBadParameter without `progress`.
 int32_t kroUpsrvUpdateGetDownloadProgressInt(int32_t task_id, KroUpsrvUpdateTaskState state,
                                              KroUpsrvUpdateProgressParams* progress);
-// The address of the page that tells what is new. One that fills the buffer is not terminated.
+// Gives the address of the page that tells what is new in the update. If it fills the whole buffer,
+// it has no final NUL.
 int32_t kroUpsrvUpdateGetFeatureListInt(int32_t task_id, uint32_t size, char* buffer);
 
-// Licence terms are the main system's business: kNotSupported. `*display` is true all the same, and
-// to decline always succeeds.
+// Returns kNotSupported, because only the main system shows licence terms. It sets `*display` to
+// true nevertheless.
 int32_t kroUpsrvUpdateGetEulaDisplayInt(int32_t task_id, bool* display);
+// Returns kNotSupported for an acceptance, and 0 for a refusal.
 int32_t kroUpsrvUpdateSetEulaAcceptInt(int32_t task_id, bool accept);
+// Returns kNotSupported and writes nothing.
 int32_t kroUpsrvUpdateGetEulaStrLenInt(int32_t task_id, uint64_t* length);
+// Returns kNotSupported and writes nothing.
 int32_t kroUpsrvUpdateGetEulaStrInt(int32_t task_id, uint64_t size, char* buffer);
 
-// If the current task brings at least `version` from the network, `*found` becomes its version, and
-// system checks say "available" from now on without asking. Otherwise that task is destroyed, and
-// the result is that of a fresh system check; kNotSupported for the other download types.
+// Asks for an update to at least `version`.
+//
+// If the current task downloads that from the network, `*found` becomes its version. From then on
+// system checks answer "available" without fetching the update list. Otherwise the current task is
+// cancelled. Then, for a download from the network, the function makes a system check and returns
+// its result; for other types it returns kNotSupported.
 int32_t kroUpsrvUpdateDoUpdate(KroUpsrvUpdateDownloadType type, uint32_t version, int32_t* found);
-// Destroys the current task, and has the package registered in its place. `*held` is the transfer
-// engine's task that it was compared with, or -1.
+// Cancels the current task and has the main system register the package instead, unless the
+// transfer engine holds one that is as new. `*held` becomes the id of the engine's task, or -1 if
+// it holds none.
 int32_t kroUpsrvUpdateDoLocalUpdateInt(const KroUpsrvInternalVogInfo* package, int32_t* held);
-// If the current task comes from USB storage, `label` gets four bytes of its title. Any other is
-// destroyed, and the result is kNoUsbStorage. kBadParameter for a request of 0 or no `label`.
+// If the current task comes from USB storage, `label` gets the first four bytes of its title.
+// Otherwise the task is cancelled, and the function returns kNoUsbStorage. Returns kBadParameter
+// for a `request` of 0 or without `label`.
 int32_t kroUpsrvUpdateExternalDeviceUpdateCheckInt(uint32_t request, char* label);
 
-// 1 or 0, also before the start.
+// Returns 1 if the console has just rebooted into an update, else 0. In this process it is always
+// 0. The service need not be started.
 int32_t kroUpsrvGetRebootFlagInt();
+// Returns 1 if the first task reads its package or writes the image, else 0, also before the
+// service is started.
 int32_t kroUpsrvIsBusyInt();

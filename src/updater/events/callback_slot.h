@@ -1,4 +1,4 @@
-// The place of the one callback that hears of the updater's events. Safe from any thread.
+// Holds the one callback that hears the updater's events. Any thread may use it.
 #pragma once
 
 #include <cstdint>
@@ -10,12 +10,13 @@ namespace kro::Updater {
 
 class CallbackSlot {
  public:
-  // kRefused while the slot is taken.
+  // Stores the callback. Returns kRefused if there is one already.
   int32_t Register(KroUpsrvUpdateCheckCallback callback, void* argument, int32_t* handle);
-  // kBadArgument for an unknown handle. Does not wait for a delivery that has begun.
+  // Removes the callback. It does not wait for a call of it that has begun. Returns kBadArgument
+  // for an unknown handle.
   int32_t Unregister(int32_t handle);
 
-  // On the caller's thread. Without a callback the event is dropped.
+  // Calls the callback on the caller's thread. Without a callback the event is lost.
   void Deliver(const KroUpsrvUpdateCheckCallbackEvent& event);
 
  private:

@@ -1,19 +1,20 @@
-// What an update check is asked, what it answers, and the event that tells of it.
+// The records of the update checks: what a caller asks, what the check answers, and the event that
+// reports it.
 #pragma once
 
 #include <cstdint>
 
 #include "system/rtc/rtc.h"
 
-// What a system check wants to know: whether the update list requires an update at one of its
-// levels, or just offers one.
+// What a system check is to find out: whether the update list requires an update at one of its
+// levels, or whether it offers one at all.
 enum KroUpsrvUpdateCheckForceLevel : int32_t {
-  KRO_UPSRV_FORCE_LEVEL_NONE = 0,  // never required
+  KRO_UPSRV_FORCE_LEVEL_NONE = 0,  // at this level no update is ever required
   KRO_UPSRV_FORCE_LEVEL_SYSTEM_0 = 1,
   KRO_UPSRV_FORCE_LEVEL_SYSTEM_1 = 2,
-  KRO_UPSRV_FORCE_LEVEL_TITLE_1 = 3,  // these two: the system's level 1, or the title's own
-  KRO_UPSRV_FORCE_LEVEL_TITLE_2 = 4,
-  KRO_UPSRV_FORCE_LEVEL_AVAILABLE = 5,
+  KRO_UPSRV_FORCE_LEVEL_TITLE_1 = 3,    // required by SYSTEM_1 or by level 1 of the title
+  KRO_UPSRV_FORCE_LEVEL_TITLE_2 = 4,    // required by SYSTEM_1 or by level 2 of the title
+  KRO_UPSRV_FORCE_LEVEL_AVAILABLE = 5,  // offered
 };
 
 enum KroUpsrvUpdateCheckMode : int32_t {
@@ -25,16 +26,21 @@ enum KroUpsrvUpdateCheckMode : int32_t {
 };
 
 enum KroUpsrvUpdateCheckFlag : uint8_t {
-  KRO_UPSRV_CHECK_IGNORE_AUTO_DOWNLOAD = 1,  // download whatever the setting AutomaticDownload says
-  KRO_UPSRV_CHECK_OBEY_AUTO_DOWNLOAD = 1,    // in a game's check the same bit means the opposite
-  KRO_UPSRV_CHECK_NEVER_SKIP = 2,            // whatever the settings UpdateCheck and PatchCheck say
-  KRO_UPSRV_CHECK_DOWNLOAD = 4,              // have what a fresh check finds downloaded
+  // In a system check: download even if the setting AutomaticDownload is off.
+  KRO_UPSRV_CHECK_IGNORE_AUTO_DOWNLOAD = 1,
+  // In a game's check, where the same bit means the opposite: download only if the setting
+  // AutomaticDownload is on.
+  KRO_UPSRV_CHECK_OBEY_AUTO_DOWNLOAD = 1,
+  // Check even if the settings UpdateCheck or PatchCheck switch the check off.
+  KRO_UPSRV_CHECK_NEVER_SKIP = 2,
+  // Download what the check finds, unless it is answered from the cache.
+  KRO_UPSRV_CHECK_DOWNLOAD = 4,
 };
 
 struct KroUpsrvUpdateCheckParam {
   KroUpsrvUpdateCheckForceLevel forceLevel;
   KroUpsrvUpdateCheckMode mode;
-  char titleId[16];  // for the title levels
+  char titleId[16];  // only for the levels TITLE_1 and TITLE_2
   uint8_t flags;
 };
 
@@ -42,7 +48,7 @@ enum KroUpsrvUpdateCheckResult : int32_t {
   KRO_UPSRV_CHECK_RESULT_NOT_CACHED = -2,
   KRO_UPSRV_CHECK_RESULT_CACHE_CLEARED = -1,
   KRO_UPSRV_CHECK_RESULT_NONE = 0,
-  KRO_UPSRV_CHECK_RESULT_UPDATE = 1,    // available or required, as was asked
+  KRO_UPSRV_CHECK_RESULT_UPDATE = 1,    // an update is available or required, whichever was asked
   KRO_UPSRV_CHECK_RESULT_WITHHELD = 2,  // required, but a shop's demonstration unit takes none
 };
 
@@ -65,20 +71,20 @@ enum KroGameUpdateStatus : int32_t {
 };
 
 enum KroGameUpdateFlag : uint32_t {
-  KRO_GAME_UPDATE_FLAG_MANDATORY = 0x2,  // also when the server has no version file to give
-  KRO_GAME_UPDATE_FLAG_TEST = 0x10,
+  KRO_GAME_UPDATE_FLAG_MANDATORY = 0x2,  // also set if the server has no version file for the title
+  KRO_GAME_UPDATE_FLAG_TEST = 0x10,      // not from the server: the setting for tests is on
 };
 
 struct KroUpsrvUpdateCheckGameUpdateResult {
   KroGameUpdateStatus status;
   char latestVersion[6];
   char tagName[17];
-  char title[128];  // these two are the newest package's
-  char changeInfoUrl[256];
+  char title[128];          // of the newest package
+  char changeInfoUrl[256];  // of the newest package
   uint32_t packageCount;
   uint32_t flags;
   uint32_t requiredSystemVersion;
-  int32_t resultCode;  // how the check itself has ended
+  int32_t resultCode;  // 0, or why the check has failed
 };
 
 enum KroGameUpdatePkgType : int32_t {
@@ -101,7 +107,7 @@ enum KroUpsrvEventType : int32_t {
   KRO_UPSRV_EVENT_GAME_CHECK = 3,
 };
 
-// What an event's type doesn't use is zero.
+// Fields that an event's type doesn't use are zero.
 struct KroUpsrvUpdateCheckCallbackEvent {
   KroUpsrvEventType type;
   int32_t errorCode;
@@ -111,6 +117,7 @@ struct KroUpsrvUpdateCheckCallbackEvent {
   KroRtcTick nextCheckTime;
 };
 
-// Runs on the thread that made the check, under no lock; on several at once, if they do.
+// Hears of an event. It runs on the thread that has made the check, without a lock. If several
+// threads make checks, it may run on several threads at the same time.
 using KroUpsrvUpdateCheckCallback = void (*)(const KroUpsrvUpdateCheckCallbackEvent* event,
                                              void* argument);

@@ -88,8 +88,8 @@ std::string_view TakeElement(std::string_view* array) {
   return element;
 }
 
-// The JSON heap has no room for the document of somebody who has played a lot, so each record is
-// parsed alone.
+// Reads the records one by one. The JSON heap has no room for the whole file of somebody who has
+// played many titles.
 int32_t ReadRecords(std::string_view text, std::vector<AppInfo>* records) {
   text = base::TrimWhiteSpace(text);
   if (!text.starts_with('[')) return Json::kSyntaxError;

@@ -1,9 +1,10 @@
-// The titles that have been played, as the main system writes them down: a JSON array of
+// Reads the list of titles that were played, which the main system writes. It is a JSON array of
 //
 //   {"TITLE_ID": "KXTA00001", "CONTENT_ID": ..., "TITLE": ..., "APP_VER": "01.01",
 //    "LAST_ACCESS_TIME": "2014-06-01 21:05:09.123"}
 //
-// The time is UTC. A member that is missing or no string reads as empty. For one thread at a time.
+// The time is UTC. A member that is missing, or is no string, counts as an empty text. Only one
+// thread at a time may use the object.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +14,7 @@
 
 namespace kro::Updater::Scheduler {
 
-// Texts that don't fit are cut.
+// A title from the list. Texts that don't fit are cut.
 struct AppInfo {
   char title_id[13];
   char content_id[48];
@@ -24,15 +25,18 @@ struct AppInfo {
 
 class AppDbJson {
  public:
-  // Reads the file, unless an earlier call has succeeded. Later changes to it are not seen.
+  // Reads the file. Once that has succeeded, further calls do nothing, so later changes to the file
+  // are not seen.
   int32_t Open();
 
-  // Those played in the last three months, in the file's order. One without a proper time is not.
+  // Gives the ids of the titles that were played in the last three months, in the file's order. A
+  // title whose time can't be read is left out.
   int32_t GetRecentTitle(std::vector<std::string>* title_ids) const;
-  // The first record with this id, or null.
+  // Returns the first title with this id, or null.
   const AppInfo* GetAppInfo(std::string_view title_id) const;
 
-  // Writes a file of the recent titles, and the folders on its way.
+  // Writes the titles of the last three months to a file in the same format. Missing folders are
+  // made.
   int32_t Save(const std::string& path) const;
 
  private:

@@ -1,5 +1,5 @@
-// Makes a round of checks when it is asked to, on a thread of its own. In this process nobody asks:
-// no check comes at the start, or when the network comes up.
+// Makes a round of checks on a thread of its own when somebody asks for it. Nothing in this process
+// asks, so its thread only waits: no check is made at the start or when the network comes up.
 #pragma once
 
 #include <cstdint>
@@ -17,15 +17,16 @@ class UpdateNetTrigger {
   explicit UpdateNetTrigger(CheckCalls calls) : trigger_(std::move(calls)) {}
   ~UpdateNetTrigger() { Finalize(); }
 
-  // Starts the thread; ends it, and its round.
+  // Starts the thread.
   int32_t Initialize();
+  // Cancels a round that is being made, and ends the thread.
   void Finalize();
 
-  // From any thread. Dropped while a round waits or runs. The first round is of the type kFirst,
-  // whatever was asked.
+  // Asks for a round. It does nothing while a round waits or is being made. The first round always
+  // has the type kFirst, whatever `type` is. Any thread may call it.
   void RequestCheck(UpdateCheckTriggerType type);
-  // A callback for network control, with the trigger as its argument: asks when an address is
-  // there.
+  // Asks for a round when the console has got an address. It has the form of a callback for network
+  // control, whose argument must be the trigger.
   static void NetctlCallback(int32_t, int32_t new_state, int32_t, int32_t, int32_t, void* trigger);
 
  private:

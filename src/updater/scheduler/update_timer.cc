@@ -17,7 +17,8 @@ enum Order : uint64_t { kRelease = 1, kStop = 2 };
 constexpr KroRtcTick kDay = Ticks(24h).count();
 constexpr KroRtcTick kWindowOpens = Ticks(4h).count();
 constexpr KroRtcTick kWindowCloses = Ticks(6h).count();
-// The clock may be set and the zone may change while the timer waits, so it looks this often.
+// While the timer waits, the clock may be set and the time zone may change. So it looks at the
+// clock this often.
 constexpr Ticks kSlice = 60s;
 
 int32_t GetLocalTime(KroRtcTick* local) {
@@ -40,8 +41,8 @@ KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw) {
   return start + static_cast<KroRtcTick>(draw * 0x1p-32 * static_cast<double>(end - start));
 }
 
-// The seed is not the time of day: all consoles that come back after a power cut would choose the
-// same moment.
+// The random numbers don't begin with the time of day. Otherwise all consoles that come back after
+// a power cut would choose the same moment, and ask the server at the same time.
 UpdateTimer::UpdateTimer(CheckCalls calls, CallbackSlot& events)
     : trigger_(std::move(calls)), events_(events), random_(platform::RandomNumber()) {}
 
@@ -68,7 +69,7 @@ void UpdateTimer::Finalize() {
 }
 
 void UpdateTimer::CheckDaily() {
-  // Without the time of day, rounds would follow each other without a pause.
+  // If the clock can't be read, the loop pauses, or rounds would follow each other without a pause.
   for (bool clock_failed = false; Pause(clock_failed ? kSlice : 0s);) {
     clock_failed = RenewNextCheck() != 0;
     if (clock_failed || !AwaitNextCheck()) continue;
@@ -95,7 +96,8 @@ int32_t UpdateTimer::RenewNextCheck() {
   return 0;
 }
 
-// False when the timer is to stop, or to choose again.
+// Waits for the chosen moment. Returns false if the timer is to stop, or if it must choose another
+// moment.
 bool UpdateTimer::AwaitNextCheck() {
   for (;;) {
     Ticks slice = kSlice;
@@ -108,7 +110,7 @@ bool UpdateTimer::AwaitNextCheck() {
   }
 }
 
-// False when the timer is to stop.
+// Waits for `time`. Returns false if the timer is to stop.
 bool UpdateTimer::Pause(Ticks time) { return !orders_.Wait(kStop, platform::After(time)); }
 
 }  // namespace kro::Updater::Scheduler

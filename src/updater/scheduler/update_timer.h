@@ -1,6 +1,8 @@
-// Makes a round of checks every day, at a random moment between 04:00 and 06:00 local time, which
-// it announces as an event. If the setting UpdateTimer has a positive number of seconds other than
-// a day's, it waits that long before each round instead, and announces nothing.
+// Makes a round of checks every day, at a random moment between 04:00 and 06:00 local time. It
+// announces that moment as an event.
+//
+// The setting UpdateTimer changes this for tests: if it is a positive number of seconds, and not
+// just one day, the timer waits for that time before each round and announces nothing.
 #pragma once
 
 #include <atomic>
@@ -15,23 +17,25 @@
 
 namespace kro::Updater::Scheduler {
 
-// The moment that `draw`, as a share of 2^32, picks out of what is left of today's window; or out
-// of tomorrow's, if today's is over or has had its check. All in local time.
+// Chooses the moment of the next check between 04:00 and 06:00: today, or tomorrow if today's time
+// is over or today's check was made. `draw` is a random number, which decides how far into the
+// remaining time the moment lies (0: at its beginning). All times are local.
 KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw);
 
 class UpdateTimer {
  public:
-  // `events` outlives the timer.
+  // `events` must live longer than the timer.
   UpdateTimer(CheckCalls calls, CallbackSlot& events);
   ~UpdateTimer() { Finalize(); }
 
-  // Starts the thread, which does nothing before Release: its first announcement needs a listener.
+  // Starts the timer's thread, which then waits for Release.
   int32_t Initialize();
+  // Lets the thread begin. This is called when there is a listener for its first announcement.
   void Release();
-  // Ends the thread, and its round.
+  // Cancels a round that is being made, and ends the thread.
   void Finalize();
 
-  // In local time; 0 while none is chosen.
+  // Returns the moment of the next check in local time, or 0 if none is chosen.
   KroRtcTick next_check() const { return next_check_; }
 
  private:
@@ -45,9 +49,8 @@ class UpdateTimer {
   CallbackSlot& events_;
   frame::EventFlag orders_;
   std::atomic<KroRtcTick> next_check_ = 0;
-  // The thread's own.
-  KroRtcTick last_check_ = 0;  // when it ended
-  std::mt19937 random_;
+  KroRtcTick last_check_ = 0;  // when the last round ended; only the thread uses it
+  std::mt19937 random_;        // only the thread uses it
   platform::Thread thread_;
 };
 

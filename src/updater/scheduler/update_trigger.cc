@@ -19,7 +19,7 @@ void UpdateTrigger::CheckUpdate(UpdateCheckTriggerType type) {
   if (type != kNetwork) {
     frame::OrNoMemory(kNoMemory, [&] { return CheckRecentlyPlayedGames(type); });
   }
-  handle_.patch_checker.reset();  // with its pools, which would lie idle for a day
+  handle_.patch_checker.reset();  // its memory for the network would lie idle until the next day
 }
 
 int32_t UpdateTrigger::CheckSystemSoftwareUpdate(UpdateCheckTriggerType type) {
@@ -35,7 +35,7 @@ int32_t UpdateTrigger::CheckRecentlyPlayedGames(UpdateCheckTriggerType type) {
   int32_t result = app_db_.Open();
   if (result == 0) result = app_db_.GetRecentTitle(&title_ids);
   for (const std::string& title_id : title_ids) {
-    if (handle_.cancellation.canceled()) break;
+    if (handle_.cancellation.IsCanceled()) break;
     frame::OrNoMemory(kNoMemory,
                       [&] { return CheckGamePatch(type, *app_db_.GetAppInfo(title_id)); });
   }

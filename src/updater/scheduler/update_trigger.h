@@ -1,5 +1,5 @@
-// The round of checks that the updater makes of its own accord: the system software, then the
-// patches of every title that was played lately.
+// The round of checks that the updater makes on its own: first for the system software, then for
+// the patches of each title that was played in the last three months.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,8 @@
 
 namespace kro::Updater::Scheduler {
 
-// The checks themselves are the core's, which lies above.
+// The functions that make the checks. They are handed in, because they belong to the core, and this
+// folder can't include its headers.
 struct CheckCalls {
   std::function<int32_t(UpsrvUpdateChecker&, const KroUpsrvUpdateCheckParam&,
                         KroUpsrvUpdateCheckResult*)>
@@ -21,18 +22,20 @@ struct CheckCalls {
       game;
 };
 
-// Only the timer's rounds lead to downloads, and the network's leave the titles out.
+// What has started a round. Only a round of the timer leads to downloads. A round of kNetwork
+// checks no titles.
 enum class UpdateCheckTriggerType : int32_t { kTimer = 0, kNetwork = 2, kFirst = 3 };
 
 class UpdateTrigger {
  public:
   explicit UpdateTrigger(CheckCalls calls) : calls_(std::move(calls)) {}
 
-  // Holds the disk meanwhile. What each check finds, and how it fails, is told by its event; no
-  // failure keeps the next from being made. For one thread at a time.
+  // Makes a round, and holds the disk until it is over. Each check reports its result or failure as
+  // an event, and after a failure the next check is still made. Only one thread at a time may call
+  // it.
   void CheckUpdate(UpdateCheckTriggerType type);
 
-  // From any thread: ends the round that runs, and all later ones.
+  // Ends the round that is being made. All later rounds end at once. Any thread may call it.
   void CancelCheck() { handle_.cancellation.Cancel(); }
 
  private:

@@ -15,7 +15,7 @@ struct Product {
   int32_t code;
   bool retail;
   const char* server_region;
-  const char* list_region;  // null: the list has none for it
+  const char* list_region;  // null if the update list has no region for this product
 };
 
 constexpr Product kProducts[] = {
@@ -40,7 +40,7 @@ int32_t GetProductCode(int32_t* code) {
   return result;
 }
 
-// Null for an unknown code.
+// Finds this console's product. `product` becomes null if its code is unknown.
 int32_t GetProduct(const Product** product) {
   int32_t code;
   if (const int32_t result = GetProductCode(&code)) return result;

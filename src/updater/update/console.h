@@ -1,4 +1,5 @@
-// What the updater has to know of the console that it runs on.
+// What the updater needs to know about the console: its version, its region, and whether it is a
+// retail console.
 #pragma once
 
 #include <cstdint>
@@ -8,28 +9,31 @@
 
 namespace kro::Updater {
 
-// The name in which the updater holds the disk.
+// The name under which the updater holds the disk (DiskHold).
 constexpr char kModuleName[] = "Updater";
 
-// The system software that runs. A version "a.b.c" is a << 24 | b << 12 | c, each decimal digit
-// taken as a hexadecimal one.
+// The version of the system software that is running: 1.610.001. The updater keeps versions as
+// numbers with one hexadecimal digit for each decimal one: two digits before the first dot, then
+// twice three.
 constexpr uint32_t kRunningVersion = 0x01610001;
 
-// The version in the settings, without the parts that a package's own doesn't have.
+// Gives the version of the installed system software in the form in which a package names its own:
+// without the bits that only the system's record uses.
 int32_t GetCurrentSdkVersion(uint32_t* version);
 
-// The system's language as two digits.
+// Returns the number of the system's language as two digits.
 std::string LanguageCode();
 
+// Tells whether it is a development console. A console with an unknown product code is none.
 bool IsDevelopmentConsole();
-// Whether it is a retail console. One with an unknown product code is neither.
+// Tells whether it is a retail console ("Cex"). A console with an unknown product code is none.
 int32_t IsCex(bool* retail);
 
-// The `id` of the console's part in the update list.
+// Returns the `id` of the region whose part of the update list this console reads.
 std::string ListRegionId();
 
-// "http://HOST/update/kx9/SECTION/REGION/FILE" on the region's update server; kNoListAddress if the
-// deployment names none.
+// Gives "http://HOST/update/kx9/SECTION/REGION/FILE" for the update server of the console's region.
+// Returns kNoListAddress if device.conf names no such server.
 int32_t GetUpdateServerUrl(const std::string& section, const std::string& file, std::string* url);
 
 }  // namespace kro::Updater

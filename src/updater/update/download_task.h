@@ -1,4 +1,4 @@
-// The description of one download: a package of the system software, or the packages of a patch.
+// Describes one download: a package of system software, or the packages of a patch.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ struct DownloadItem {
   std::string url;
   std::string save_path;
   uint64_t size = 0;
-  uint32_t sdk_version = 0;  // of a system package: the version that it installs
+  uint32_t sdk_version = 0;  // the version that a package of system software installs
   uint32_t version = 0;
 
   bool operator==(const DownloadItem&) const = default;
@@ -25,25 +25,13 @@ class DownloadTask {
  public:
   explicit DownloadTask(KroDrebTaskSubType type) : sub_type(type) {}
 
-  // The item's address decides the source type. kBadArgument for one of no known source.
+  // Adds an item. The beginning of its address decides the task's source type. Returns kBadArgument
+  // for an address of an unknown kind.
   int32_t AddItem(const DownloadItem& item);
   const std::vector<DownloadItem>& items() const { return items_; }
   uint64_t total_size() const;
-  // The first item's, or 0.
+  // Returns the version that the first item installs, or 0 without items.
   uint32_t GetSdkVersion() const { return items_.empty() ? 0 : items_.front().sdk_version; }
-
-  // The records that the transfer engine takes. They point into this task and into `items`, which
-  // is filled anew. kBadParameter for a task of the other sub type.
-  int32_t Get(KroDrebDownloadVogParam* record, std::vector<KroDrebDownloadItemParam>* items) const;
-  int32_t Get(KroDrebDownloadPatchParam* record,
-              std::vector<KroDrebDownloadItemParam>* items) const;
-
-  // The engine's id doesn't count.
-  bool operator==(const DownloadTask& other) const;
-  // Older, in the version of the patch or in that of any item of a system package; so of two tasks
-  // each may be less. False unless both have the same sub type and as many items.
-  bool operator<(const DownloadTask& other) const;
-  bool operator>(const DownloadTask& other) const { return other < *this; }
 
   KroDrebTaskId dreb_task_id = KRO_DREB_INVALID_TASK_ID;
   KroDrebTaskSubType sub_type;
@@ -51,23 +39,44 @@ class DownloadTask {
   std::string title;
   std::string icon;
   bool forced = false;
-  // Of a patch.
-  std::string title_id;
-  std::string content_id;
-  std::string current_patch_version;
-  std::string download_patch_version;
+  std::string title_id;                // only for a patch
+  std::string content_id;              // only for a patch
+  std::string current_patch_version;   // only for a patch
+  std::string download_patch_version;  // only for a patch
+
+  // What follows is in engine_records.cc. Nothing in this process calls it, because only the main
+  // system hands downloads to the transfer engine.
+
+  // Fills the record with which a download of system software is handed to the transfer engine. It
+  // points into this task and into `items`, which is filled anew. Returns kBadParameter for a
+  // patch.
+  int32_t Get(KroDrebDownloadVogParam* record, std::vector<KroDrebDownloadItemParam>* items) const;
+  // Fills the record with which a patch is handed to the transfer engine. It points into this task
+  // and into `items`, which is filled anew. Returns kBadParameter unless this is a patch.
+  int32_t Get(KroDrebDownloadPatchParam* record,
+              std::vector<KroDrebDownloadItemParam>* items) const;
+
+  // Compares everything but the engine's id.
+  bool operator==(const DownloadTask& other) const;
+  // Tells whether this is an older version than `other`: an older patch, or system software with at
+  // least one older item. So of two tasks with several items each may be less than the other.
+  // Returns false unless both are of the same sub type and have the same number of items.
+  bool operator<(const DownloadTask& other) const;
+  bool operator>(const DownloadTask& other) const { return other < *this; }
 
  private:
   std::vector<DownloadItem> items_;
 };
 
-// By how the address begins.
+// Returns where an address leads: to the network, a disc or USB storage. Returns nothing for any
+// other address.
 std::optional<KroDrebDownloadSourceType> SourceTypeOf(std::string_view url);
 
-// Where the main system keeps a system package of this version.
+// Returns the path at which the main system keeps a package of system software of this version.
 const char* LocalVogPath(uint32_t version);
 
-// 105 for "01.05". Nothing for a text of more than five characters.
+// Returns the version of a patch as a number: 105 for "01.05". Returns nothing for a text of more
+// than five characters.
 std::optional<uint32_t> PatchVersionNumber(std::string_view text);
 
 }  // namespace kro::Updater::Update

@@ -10,7 +10,7 @@
 namespace kro::Updater::Update::DrebWrapper {
 namespace {
 
-// Reads a task's values one after the other, and none after the first that fails.
+// Reads the values of one of the engine's tasks. After the first failure it reads no more.
 class ValueReader {
  public:
   explicit ValueReader(KroDrebTaskId task) : task_(task) {}
@@ -31,7 +31,7 @@ class ValueReader {
     return std::string(base::FieldText({text, length}));
   }
 
-  // The first failure, or 0.
+  // Returns the first failure, or 0.
   int32_t result() const { return result_; }
 
  private:
@@ -39,7 +39,8 @@ class ValueReader {
   int32_t result_ = 0;
 };
 
-// Where the held version can't be read, the package counts as newer.
+// Registers a download of system software unless the engine's own is as new. If the version of that
+// can't be read, the download is registered.
 int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   std::vector<KroDrebQueryTaskResult> tasks;
   if (const int32_t result = ListSystemUpdates(&tasks)) return result;
@@ -51,7 +52,8 @@ int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   return as_new ? 0 : RegisterTask();
 }
 
-// Where the held version can't be read, the patch does not.
+// Registers a download of a patch unless the engine's own is as new. If the version of that can't
+// be read, the download is not registered.
 int32_t RegisterPatch(const DownloadTask& task) {
   if (task.total_size() == 0) return kBadArgument;
   KroDrebTaskId held;

@@ -1,7 +1,7 @@
-// The updater's one door to the transfer engine.
+// All that the updater asks of the transfer engine goes through these functions.
 //
-// This process adds no task to the engine and takes none away. To register a download means here to
-// boot the main processor, whose system makes the task.
+// This process never adds a task to the engine or removes one. To register a download, it boots the
+// main processor, and the main system adds the task.
 #pragma once
 
 #include <cstdint>
@@ -12,28 +12,34 @@
 
 namespace kro::Updater::Update::DrebWrapper {
 
-// What the run states of a system package's download mean to the updater.
+// The engine's run state of a download that has not begun.
 constexpr KroDrebTaskRunState kNotBegun = 0;
+// The engine's run state while the download's bytes arrive.
 constexpr KroDrebTaskRunState kTransferring = 2;
+// The engine's run state when all bytes have arrived.
 constexpr KroDrebTaskRunState kTransferred = 3;
+// The engine's run state of a finished download.
 constexpr KroDrebTaskRunState kComplete = 7;
 
-// Asks for the boot, whatever the engine holds.
+// Boots the main processor to register a download, whatever the engine holds already.
 int32_t RegisterTask();
 
-// The same, unless the engine holds a download that is as new. `*held` becomes the engine's task of
-// a system package, or -1. kBadArgument for a task without items, a patch without bytes, or one of
-// a third kind.
+// Boots the main processor to register `task`, unless the engine holds a download that is as new.
+// If the engine holds a download of system software, and `task` is one too, `held` becomes its id,
+// else -1. Returns kBadArgument for a task without items, for a patch of 0 bytes, and for a task
+// that is neither a patch nor system software.
 int32_t RegisterIfNewer(const DownloadTask& task, KroDrebTaskId* held);
 
-// The first eight, by id.
+// Gives the engine's downloads of system software by id, but not more than eight.
 int32_t ListSystemUpdates(std::vector<KroDrebQueryTaskResult>* tasks);
 
-// These read the task's files, so the caller holds the disk.
+// Gives the version that a download of system software installs. It reads the task's files, so the
+// caller must hold the disk.
 int32_t GetSdkVersion(KroDrebTaskId id, uint32_t* version);
+// Gives the description of a download. It reads the task's files, so the caller must hold the disk.
 int32_t GetDownloadTask(KroDrebTaskId id, DownloadTask* task);
 
-// Nothing is transferred in this process, so the record is all zero.
+// Returns a record of zeros, because nothing is transferred in this process.
 inline KroDrebTaskProgress GetProgress(KroDrebTaskId) { return {}; }
 
 }  // namespace kro::Updater::Update::DrebWrapper

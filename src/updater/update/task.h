@@ -1,7 +1,11 @@
-// One system update on its way, from its download to the reboot.
+// A system update on its way from the download to the reboot.
 //
-// The phases follow each other in the order of their numbers, and any may end in the last. In this
-// process nobody drives a task through them: it stays as it was restored. Safe from any thread.
+// A task goes through the phases of KroUpsrvUpdateTaskState in the order of their numbers. From
+// each of them it can fall into the last, "fatal error". But only the main system drives tasks
+// through their phases. In this process a task stays in the phase in which it was found at the
+// start, until it is cancelled.
+//
+// Any thread may call a task.
 #pragma once
 
 #include <array>
@@ -36,7 +40,7 @@ namespace kro::Updater::Update {
 
 using TaskPhase = KroUpsrvUpdateTaskState;
 
-// Who has asked for the update.
+// Who has asked for the update. kRestore is a task that was found at the start.
 enum class TaskRequester : int32_t { kNobody = 0, kDoUpdate = 3, kRestore = 5 };
 
 struct TaskInfo {
@@ -47,8 +51,6 @@ struct TaskInfo {
   std::optional<DownloadTask> download = {};
 };
 
-// What has a result gives kCanceled once the task is cancelled, and kBadState in the wrong phase or
-// without the download that it needs.
 class Task {
  public:
   explicit Task(TaskInfo info) : info_(std::move(info)) {}
@@ -57,31 +59,46 @@ class Task {
   void SetRequester(TaskRequester requester);
   void SetDownloadTask(const DownloadTask& download);
 
-  // These lead out of the phases "created" and "waiting for update".
+  // Leads from the phase "created" to "started". Returns kBadState in any other phase and for a
+  // task without a download, and kCanceled if the task is cancelled.
   int32_t Start();
+  // Leads from the phase "waiting for update" to the next. Returns kBadState in any other phase,
+  // and kCanceled if the task is cancelled.
   int32_t DoUpdate();
-  // To the next phase or the last; kBadArgument for any other.
-  int32_t ChangePhase(TaskPhase next);
   void Cancel();
 
-  // What the queue's worker does with a task: it waits for the cancel.
+  // Waits until the task is cancelled, and returns kCanceled. This is all that the queue's worker
+  // does with a task.
   int32_t DoTask();
-  // The work of one phase, which may wait for that phase to end. kRefused for an unknown one.
-  int32_t Process(TaskPhase phase);
 
-  // Of the phase that the task is in. Only a download has counts of bytes.
+  // Tells how far the present phase has come. Only the phase "downloading" counts bytes.
   int32_t GetProgress(KroUpsrvUpdateProgressParams* progress) const;
-  // As far as a phase has come. Nothing is written for "image writing".
+  // Tells how far any one phase has come. For "image writing" it writes nothing.
   int32_t GetProgress(TaskPhase phase, KroUpsrvUpdateProgressParams* progress) const;
 
+  // What follows is in task_phases.cc. Nothing in this process calls it, because only the main
+  // system drives tasks through their phases.
+
+  // Changes to the next phase or to "fatal error". Returns kBadArgument for any other phase.
+  int32_t ChangePhase(TaskPhase next);
+  // Does the work of a phase; in some phases that means to wait until the phase is over. Returns
+  // kCanceled if the task is cancelled, and kRefused for an unknown phase.
+  int32_t Process(TaskPhase phase);
+
  private:
+  static bool IsPhase(TaskPhase phase) {
+    return phase >= KRO_UPSRV_TASK_CREATED && phase <= KRO_UPSRV_TASK_FATAL_ERROR;
+  }
   int32_t Leave(TaskPhase phase) REQUIRES(lock_);
   void Enter(TaskPhase phase) REQUIRES(lock_);
-  int32_t AwaitEndOf(TaskPhase phase) REQUIRES(lock_);
   int32_t AwaitCancel() REQUIRES(lock_);
+  int32_t GetDownloadProgress(KroUpsrvUpdateProgressParams* progress) const REQUIRES(lock_);
+
+  // Defined in task_phases.cc:
+
+  int32_t AwaitEndOf(TaskPhase phase) REQUIRES(lock_);
   int32_t Register() REQUIRES(lock_);
   int32_t FollowDownload() REQUIRES(lock_);
-  int32_t GetDownloadProgress(KroUpsrvUpdateProgressParams* progress) const REQUIRES(lock_);
 
   mutable base::Mutex lock_;
   platform::Condition changed_;
@@ -90,7 +107,8 @@ class Task {
       GUARDED_BY(lock_) = {};
 };
 
-// The engine's progress as the updater tells it; or the error that has stopped the transfer.
+// Converts the transfer engine's progress to the updater's. Returns the error that has stopped the
+// transfer, or 0.
 int32_t ConvertProgress(const KroDrebTaskProgress& transfer,
                         KroUpsrvUpdateProgressParams* progress);
 

@@ -23,7 +23,8 @@ bool Restore(const KroDrebQueryTaskResult& stored, TaskPhase phase, TaskQueue& q
   return true;
 }
 
-// Restores the task if there is anything left to do for it. False if it is of no use.
+// Makes an update task of the engine's task if there is still something to do for it. Returns false
+// if the engine's task is useless.
 bool TakeOver(const KroDrebQueryTaskResult& stored, uint32_t installed_version, TaskQueue& queue) {
   const KroDrebTaskRunState run_state = oru::TaskWord::RunState::Of(stored.param);
   if (run_state <= DrebWrapper::kTransferring) {

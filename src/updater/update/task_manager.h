@@ -1,5 +1,6 @@
-// The entry to all work on update tasks. It works only if its start has succeeded; else everything
-// gives kNotInitialized, and no download is ever asked for. Safe from any thread once started.
+// Owns the queue of update tasks, and asks for downloads. If Initialize has failed, all other
+// functions return kNotInitialized, and no download is asked for. After Initialize any thread may
+// call it.
 #pragma once
 
 #include <cstdint>
@@ -12,20 +13,22 @@ namespace kro::Updater::Update {
 
 class TaskManager {
  public:
-  // Whether the console has just rebooted into an update, and whether it runs a shop's
-  // demonstration. Nothing in this process says so; the setting IduMode is another thing.
+  // Would be 1 if the console had just rebooted into an update. Nothing in this process sets it.
   static constexpr int32_t kRebootFlag = 0;
+  // Would be true if the updater ran a shop's demonstration. Nothing in this process switches that
+  // on; the setting IduMode doesn't do it either.
   static constexpr bool IsIduMode() { return false; }
 
-  // Makes tasks of the system updates that the transfer engine holds. One that can't be restored is
-  // left out.
+  // Makes an update task of each system update that the transfer engine holds, and starts the
+  // worker. A task that can't be read is left out.
   int32_t Initialize();
   void Finalize() { queue_.Shutdown(); }
 
-  // Despite the name no task comes of it: see DrebWrapper::RegisterIfNewer.
+  // Despite its name it makes no task here: it boots the main processor, whose system makes one,
+  // unless the engine already holds a download that is as new (DrebWrapper::RegisterIfNewer).
   int32_t CreateAndStartTask(const DownloadTask& download, KroDrebTaskId* held);
 
-  // The result of `work(TaskQueue&)`.
+  // Calls `work(TaskQueue&)` and returns its result.
   int32_t WithQueue(auto work) { return initialized_ ? work(queue_) : kNotInitialized; }
 
  private:

@@ -1,7 +1,8 @@
-// The update tasks in the order of their arrival, and the worker that runs the first of them. A
-// task leaves when it is cancelled and the worker has reached it. Safe from any thread.
+// The update tasks, in the order in which they were made, and the worker thread that runs the first
+// of them. When that task is cancelled, the worker removes it and goes on with the next. Any thread
+// may call the queue.
 //
-// Locks: the queue's, then a task's.
+// A thread that holds a task's lock must not take the queue's.
 #pragma once
 
 #include <cstdint>
@@ -15,6 +16,7 @@
 
 namespace kro::Updater::Update {
 
+// Stands for the id of a task where there is none.
 constexpr int32_t kNoTask = -1;
 
 class TaskQueue {
@@ -22,15 +24,16 @@ class TaskQueue {
   ~TaskQueue() { Shutdown(); }
 
   int32_t StartWorker();
-  // Returns when the worker has ended.
+  // Ends the worker and waits for it.
   void Shutdown();
 
-  // Returns the task's id. Ids begin at 1 and are never used again.
+  // Adds a task and returns its id. Ids count up from 1, and none is used twice.
   int32_t CreateTask(TaskInfo info = {});
-  // kNoSuchTask also for one that is cancelled already.
+  // Cancels a task. Returns kNoSuchTask if there is none, or if it is cancelled already.
   int32_t CancelTask(int32_t id);
 
-  // The result of `work(Task&)`, which runs under the queue's lock; or kNoSuchTask.
+  // Calls `work(Task&)` with the queue's lock held, and returns its result. Returns kNoSuchTask if
+  // there is no such task.
   int32_t WithTask(int32_t id, auto work) {
     base::Lock hold(lock_);
     for (Entry& entry : entries_) {
@@ -39,11 +42,13 @@ class TaskQueue {
     return kNoSuchTask;
   }
 
-  // Of those that are not cancelled: the first one's id, or kNoTask; how many they are.
+  // Returns the id of the first task that is not cancelled and describes it, or returns kNoTask.
   int32_t GetCurrentTask(TaskInfo* info) const;
+  // Returns how many tasks are not cancelled.
   int32_t GetNumOfTask() const;
 
-  // Whether the first task reads its package or writes the image.
+  // Tells whether the first task is in one of the phases in which it reads its package or writes
+  // the image.
   bool IsBusy() const;
 
  private:
@@ -57,7 +62,7 @@ class TaskQueue {
 
   mutable base::Mutex lock_;
   platform::Condition changed_;
-  std::list<Entry> entries_ GUARDED_BY(lock_);  // only the worker takes any out
+  std::list<Entry> entries_ GUARDED_BY(lock_);  // only the worker removes entries
   int32_t last_id_ GUARDED_BY(lock_) = 0;
   bool shutdown_ GUARDED_BY(lock_) = false;
   platform::Thread worker_;

@@ -6,7 +6,7 @@
 namespace kro::Updater::Checker {
 namespace {
 
-// "VERSION SIZE ADDRESS TYPE TITLE CHANGES" for each package; or the failure.
+// Returns "VERSION SIZE ADDRESS TYPE TITLE CHANGES" for each package, or the error code.
 std::string Read(std::string_view text, size_t piece = 2048) {
   VersionFile file({1, 1}, kContentId, "02", std::pmr::new_delete_resource());
   char line[1024];

@@ -1,4 +1,4 @@
-// The update service with its servers.
+// The fixture of the update service's tests: the service and its two servers.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -17,7 +17,7 @@ class CoreTest : public testing::Test, public UpdateServers {
  protected:
   using Event = KroUpsrvUpdateCheckCallbackEvent;
 
-  // The timer has nothing to do for years, unless `changes` say so.
+  // Starts the service. Its timer makes no checks for many years, unless `changes` set UpdateTimer.
   void Start(SettingChanges changes = {}) {
     changes.insert({"UpdateTimer", "2000000000"});
     StartLowerFloors(device, changes);
@@ -29,7 +29,7 @@ class CoreTest : public testing::Test, public UpdateServers {
     ASSERT_EQ(kroUpsrvUpdateCheckRegisterCallbackInt(keep, &events_, &registration_), 0);
   }
 
-  // Only once the service's threads read no more settings.
+  // Changes settings. The service's threads must not be reading any.
   void Change(const SettingChanges& changes) { ChangeSettings(device, changes); }
 
   void TearDown() override {

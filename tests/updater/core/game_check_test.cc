@@ -16,7 +16,7 @@ class GameCheckTest : public CoreTest {
  protected:
   GameCheckTest() { base::CopyTerminated(param_.contentId, kContentId); }
 
-  // The failure of the call, or else that of the check.
+  // Returns the error of the call or, if the call has succeeded, that of the check.
   uint32_t CheckGame(int mode = 0) {
     param_.mode = KroUpsrvUpdateCheckMode{mode};
     const int32_t result = kroUpsrvUpdateCheckDoCheckGameInt(handle_, &param_, &game_);
@@ -204,7 +204,7 @@ TEST_F(GameCheckTest, QueuesEachTitleOnceAndEndsWithTheService) {
   EXPECT_EQ(Code(events_.Rest().at(0).errorCode), 0x8018224au);
 }
 
-// The calls below the service.
+// The functions of game_update.h, which the service calls.
 class GameUpdateTest : public CoreTest {
  protected:
   GameUpdateTest() {

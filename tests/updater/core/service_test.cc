@@ -11,7 +11,7 @@ using testing::IsEmpty;
 using testing::SizeIs;
 using ServiceTest = CoreTest;
 
-// With the zone that holds then.
+// Sets the clock. The time zone's offset depends on the date, so the second try uses the new one.
 void SetLocalTime(KroRtcTick local) {
   for (int look = 0; look < 2; ++look) {
     KroRtcTick utc;
@@ -48,7 +48,7 @@ TEST_F(ServiceTest, ChecksEveryMorningOfAYear) {
     platform::PassTime(1min);
     offsets.insert(platform::GetTimeZone().daylight_saving_minutes);
     ASSERT_THAT(list.requests.Rest(), IsEmpty());
-    // However many minutes it takes the timer to look, the day doesn't run away.
+    // The clock is set back each time, so the day can't pass while the test waits for the timer.
     ASSERT_TRUE(PassTimeUntil(1min, [&] {
       if (!list.requests.Rest().empty()) return true;
       SetLocalTime(moment);

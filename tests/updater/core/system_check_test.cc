@@ -174,7 +174,7 @@ TEST_F(SystemCheckTest, AnswersSilentlyFromTheCacheForLessThanADay) {
 
   EXPECT_EQ(CheckSystem(1, 2), 0x80182602u);
   EXPECT_EQ(CheckSystem(4), 0x80182602u);
-  // A cached list that gives no answer is fetched again, once.
+  // If the cached list has no answer, the list is fetched again, but only once.
   Change({{"ProductCode", std::nullopt}});
   EXPECT_EQ(CheckSystem(1), 0x800d0105u);
   EXPECT_THAT(events_.Rest(), SizeIs(1));

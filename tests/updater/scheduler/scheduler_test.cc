@@ -42,7 +42,7 @@ TEST(ChooseMoment, PicksFromWhatIsLeftOfTheWindow) {
 
 class SchedulerTest : public DeviceTest {
  protected:
-  // Each check is put down as "TITLE FLAGS", and fails.
+  // Returns checks that always fail. Each puts "TITLE FLAGS" into `checks_`.
   CheckCalls Calls() {
     return {[this](auto&, const auto& param, auto*) {
               checks_.Put("system " + std::to_string(param.flags));
@@ -96,7 +96,7 @@ TEST_F(SchedulerTest, ChecksDailyForANegativeInterval) {
   EXPECT_GE(timer.next_check(), At(2, 4));
   EXPECT_THAT(checks_.Rest(), IsEmpty());
 
-  // The clock is set past the moment: the next look finds it.
+  // The clock is set to a time after the chosen moment. The timer notices it at its next look.
   may_end_.release();
   const KroRtcTick later = At(2, 12);
   kroRtcSetCurrentTick(&later);

@@ -15,7 +15,8 @@
 
 using kro::Updater::Checker::AppVersion;
 
-// Lives in a block of the caller's, and takes the room for its packages from there too.
+// The state of one check. The object lies in memory from the caller's `allocate`, and so do its
+// packages.
 class GameUpdateContext final : private std::pmr::memory_resource {
  public:
   struct Deleter {
@@ -116,7 +117,7 @@ class GameUpdateContext final : private std::pmr::memory_resource {
   bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
 
   const KroGameUpdateInitParamInternal param_;
-  kro::Updater::Checker::VersionFile file_;  // the run's alone until that is done
+  kro::Updater::Checker::VersionFile file_;  // until the run is over, only the run may use it
   kro::Updater::Checker::VersionRequest request_;
 
   base::Mutex lock_;

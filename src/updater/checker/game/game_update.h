@@ -1,8 +1,10 @@
 // Asks the patch server, over HTTPS, whether an installed application has a newer patch.
 //
-// A handle serves one check: init, run, the packages by index, term. While the run waits for the
-// network, another thread may abort or term it. Results: KRO_GAME_UPDATE_ERROR_* of
-// events/updater_error.h; those of the settings and of the network pass through.
+// A handle serves one check: init, run, get the packages by index, term. While the run waits for
+// the network, another thread may call abort or term.
+//
+// The functions return KRO_GAME_UPDATE_ERROR_* (events/updater_error.h), and the codes of the
+// settings and the network unchanged.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +13,9 @@
 #include "updater/events/updater_error.h"
 
 struct KroGameUpdateInitParamInternal {
-  void* (*allocate)(uint32_t size);  // for the check's state and its packages
+  void* (*allocate)(uint32_t size);  // gives the memory for the check and its packages
   void (*free)(void* block);
-  uint32_t reserved;  // 0
+  uint32_t reserved;  // must be 0
   char titleId[13];
   char appVersion[6];  // such as "01.05", or empty
   char contentId[48];
@@ -27,10 +29,10 @@ struct KroGameUpdateResultInternal {
   char latestVersion[6];
   uint32_t requiredSystemVersion;
   char tagName[17];
-  char title[128];  // these two are the newest package's
-  char changeInfoUrl[256];
+  char title[128];          // of the newest package
+  char changeInfoUrl[256];  // of the newest package
   uint32_t packageCount;
-  uint32_t flags;  // KroGameUpdateFlag
+  uint32_t flags;  // bits of KroGameUpdateFlag
 };
 
 class GameUpdateContext;
@@ -38,16 +40,18 @@ struct KroGameUpdateHandleInternal {
   GameUpdateContext* context;  // null after a failed init and after term
 };
 
-// Sends nothing yet. _ARGUMENT also when the deployment lacks "patch_host" or "patch_address_key".
+// Prepares the check and sends nothing yet. Returns KRO_GAME_UPDATE_ERROR_ARGUMENT for a wrong
+// parameter, and also if device.conf has no "patch_host" or "patch_address_key".
 int32_t kroGameUpdateInitInternal(const KroGameUpdateInitParamInternal* param,
                                   KroGameUpdateHandleInternal* handle);
-// Writes `result` only when it succeeds. A second run does nothing and gives 0.
+// Makes the check. It writes `result` only if it succeeds. After the check a second run does
+// nothing and returns 0.
 int32_t kroGameUpdateRunInternal(KroGameUpdateHandleInternal* handle,
                                  KroGameUpdateResultInternal* result);
-// After the run. Index 0 is the lowest of the newer versions.
+// Gives one of the packages that the run has found. Index 0 is the lowest of the newer versions.
 int32_t kroGameUpdateGetPkgInfoInternal(KroGameUpdateHandleInternal* handle, int32_t index,
                                         KroGameUpdatePkgInfo* info);
-// The run gives _ABORTED, also one that has yet to begin.
+// Makes the run return KRO_GAME_UPDATE_ERROR_ABORTED, even if it has not begun yet.
 int32_t kroGameUpdateAbortInternal(KroGameUpdateHandleInternal* handle);
-// Aborts a run and waits for its end.
+// Ends the handle. If a run is under way, it is aborted, and the call waits for its end.
 int32_t kroGameUpdateTermInternal(KroGameUpdateHandleInternal* handle);

@@ -18,7 +18,7 @@ bool IsSwitchedOff(const PatchCheckCache::Param& param) {
   return !(param.flags & KRO_UPSRV_CHECK_NEVER_SKIP) && IntegerSetting(setting::kPatchCheck) == 1;
 }
 
-// What is remembered of a result.
+// Returns the part of a result that the cache keeps.
 PatchCheckCache::Result Summary(const PatchCheckCache::Result& result) {
   PatchCheckCache::Result summary = {};
   summary.status = result.status;
@@ -117,7 +117,7 @@ void PatchCheckCache::ServeRequests() {
   }
 }
 
-// It would look after old results, but they never expire.
+// This thread is there to remove old results. But results never expire, so it has nothing to do.
 void PatchCheckCache::WakeEveryMinute() {
   base::Lock hold(lock_);
   while (!stopping_) changed_.WaitUntil(lock_, platform::After(std::chrono::minutes(1)));

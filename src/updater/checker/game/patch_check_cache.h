@@ -1,8 +1,11 @@
-// Every check for patches goes through here: it is told as an event, its result is remembered, and
-// what it has found goes to the dispatcher. Safe from any thread; checks run under no lock.
+// Every check for patches goes through this cache. It reports the check as an event, remembers its
+// result, and hands the packages that it has found to the dispatcher, if the caller wants them
+// downloaded.
 //
-// With the setting PatchCheck at 1, a request without KRO_UPSRV_CHECK_NEVER_SKIP is answered with a
-// result of zeros, and nothing else happens.
+// The setting PatchCheck can switch the checks off: if it is 1, the answer is a result of zeros,
+// and nothing else happens. The flag KRO_UPSRV_CHECK_NEVER_SKIP overrules the setting.
+//
+// Any thread may call it. No lock is held while a check runs.
 #pragma once
 
 #include <cstdint>
@@ -25,23 +28,27 @@ class PatchCheckCache {
   using Param = KroUpsrvUpdateCheckGameUpdateParam;
   using Result = KroUpsrvUpdateCheckGameUpdateResult;
 
-  // Both outlive the cache.
+  // `dispatcher` and `events` must live longer than the cache.
   PatchCheckCache(UpdateTaskDispatcher& dispatcher, CallbackSlot& events)
       : dispatcher_(dispatcher), events_(events) {}
   ~PatchCheckCache() { Finalize(); }
 
-  // Starts the threads; ends them, and the check that one of them makes.
+  // Starts the cache's two threads.
   int32_t Initialize();
+  // Cancels the check that the cache's own thread is making, and ends both threads.
   void Finalize();
 
-  // How it has ended is in `resultCode`.
+  // Makes a check on the caller's thread. The result's `resultCode` says whether it has succeeded.
   void Check(PatchChecker& checker, const Param& param, Result* result);
-  // The same on the check thread. A title waits only once.
+  // Leaves a check to the cache's own thread. Does nothing if the title is waiting already. Returns
+  // kTooManyRequests when 64 titles wait.
   int32_t RequestCheck(const Param& param);
 
-  // The title's last result, however old, as it stands for the version that is installed now.
-  // kNotCached; kBadArgument for a version that is not terminated.
+  // Gives the title's last result, however old. Its status is reckoned anew for the version that is
+  // installed now. Returns kNotCached if the title was never checked, and kBadArgument if
+  // `appVersion` has no final NUL.
   int32_t Get(const Param& param, Result* result) const;
+  // Forgets the title's result.
   void Clear(std::string_view title_id);
 
  private:
@@ -57,7 +64,7 @@ class PatchCheckCache {
   bool stopping_ GUARDED_BY(lock_) = false;
   platform::Condition changed_;
 
-  Cancellation cancellation_;  // of the check thread
+  Cancellation cancellation_;  // for the checks of `check_thread_`
   platform::Thread check_thread_;
   platform::Thread update_thread_;
 };

@@ -40,7 +40,7 @@ int32_t PatchChecker::Check(const KroUpsrvUpdateCheckGameUpdateParam& param,
 }
 
 int32_t PatchChecker::GetPackageInfo(int32_t index, KroGameUpdatePkgInfo* info) {
-  if (cancellation_.canceled()) return kCheckCanceled;
+  if (cancellation_.IsCanceled()) return kCheckCanceled;
   if (!has_result_) return kNoResultYet;
   return kroGameUpdateGetPkgInfoInternal(&handle_, index, info) == 0 ? 0 : kBadCheckArgument;
 }

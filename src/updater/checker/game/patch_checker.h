@@ -1,4 +1,4 @@
-// One check of one title for patches. It keeps the packages that it has found.
+// One check of one title for patches. The object keeps the packages that the check has found.
 #pragma once
 
 #include <cstdint>
@@ -11,17 +11,19 @@ namespace kro::Updater::Checker {
 
 class PatchChecker {
  public:
-  // `cancellation` outlives the checker.
+  // `cancellation` must live longer than the checker.
   explicit PatchChecker(Cancellation& cancellation) : cancellation_(cancellation) {}
   ~PatchChecker() { kroGameUpdateTermInternal(&handle_); }
   PatchChecker(const PatchChecker&) = delete;
   PatchChecker& operator=(const PatchChecker&) = delete;
 
-  // Once. After a failure `result` is all zero.
+  // Makes the check, which can be done once. After a failure `result` is all zero.
   int32_t Check(const KroUpsrvUpdateCheckGameUpdateParam& param,
                 KroUpsrvUpdateCheckGameUpdateResult* result);
 
-  // kCheckCanceled; kNoResultYet unless the check has succeeded; kBadCheckArgument for the index.
+  // Gives a package that the check has found. Returns kNoResultYet unless the check has succeeded,
+  // kCheckCanceled if it was cancelled, and kBadCheckArgument if there is no package with that
+  // index.
   int32_t GetPackageInfo(int32_t index, KroGameUpdatePkgInfo* info);
 
   Cancellation& cancellation() const { return cancellation_; }

@@ -19,7 +19,7 @@ constexpr XmlDefEntry kRoot[] = {{"titlepatch", 0}, kXmlDefEnd};
 constexpr XmlDefEntry kInRoot[] = {{"tag", 0}, kXmlDefEnd};
 constexpr XmlDefEntry kInTag[] = {{"package", 0}, kXmlDefEnd};
 
-// The attributes of a package. A hybrid package has the first four.
+// The attributes of a package. A hybrid package has only the first four of them.
 enum Field { kSize, kDigest, kManifestUrl, kContentId, kVersion, kType, kSystemVersion };
 constexpr std::string_view kFieldNames[] = {"size",    "digest", "manifest_url", "content_id",
                                             "version", "type",   "system_ver"};
@@ -39,7 +39,7 @@ bool Store(const std::optional<Value>& value, T* place) {
   return value.has_value();
 }
 
-// False for a malformed value.
+// Stores the value of an attribute. Returns false if it is malformed.
 bool ReadField(Field field, std::string_view value, PatchPackage* package) {
   switch (field) {
     case kSize:
@@ -64,7 +64,8 @@ bool ReadField(Field field, std::string_view value, PatchPackage* package) {
   return false;
 }
 
-// A text in the system's language is not replaced by a plain one.
+// Stores a text in `field`. A text without a language does not replace one in the system's
+// language.
 void KeepText(std::span<char> field, std::string_view text, bool is_local, bool* local_seen) {
   if (is_local || !*local_seen) base::CopyTerminated(field, text);
   *local_seen |= is_local;

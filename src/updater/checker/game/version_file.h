@@ -1,15 +1,18 @@
-// Reads a title's version file as it arrives. Attributes in brackets may be missing; LL is the
-// system's language. Names match without regard to case.
+// Reads a title's version file piece by piece as it arrives. The file lists the patches of the
+// title:
 //
 //   titlepatch titleid
 //     tag name [mandatory]
 //       package version size digest manifest_url content_id type [system_ver]
 //         hybrid_package size digest manifest_url content_id
 //         paramsfo
-//           title, title_LL              the second wins, wherever it stands
-//         change_info, change_info_LL [url]        the same
+//           title, title_LL
+//         change_info, change_info_LL [url]
 //
-// A hybrid package is one download that stands for all packages up to its own.
+// Attributes in brackets may be missing. Upper and lower case of names are the same. LL is the
+// number of the system's language; the element with it counts more than the one without, in
+// whichever order they stand. A hybrid package is a single download that contains all packages up
+// to the one in which it is named.
 #pragma once
 
 #include <compare>
@@ -26,7 +29,8 @@
 namespace kro::Updater::Checker {
 
 struct AppVersion {
-  // Exactly two digits, a dot and two digits.
+  // Reads a version such as "01.05". Returns nothing unless the text is two digits, a dot and two
+  // digits.
   static std::optional<AppVersion> Parse(std::string_view text);
   auto operator<=>(const AppVersion&) const = default;
 
@@ -43,30 +47,33 @@ struct PatchPackage {
   uint32_t system_version = 0;
 };
 
-// For one document. Results: 0, or KRO_GAME_UPDATE_ERROR_MISPLACED, _MALFORMED or _NO_MEMORY.
+// Reads one file. Its functions return 0, or KRO_GAME_UPDATE_ERROR_MISPLACED, _MALFORMED or
+// _NO_MEMORY.
 class VersionFile {
  public:
-  // Keeps the packages of this content id that are newer than `installed`.
+  // Of all packages, only those are kept that have this content id and are newer than `installed`.
   VersionFile(AppVersion installed, std::string_view content_id, std::string_view language,
               std::pmr::memory_resource* memory);
   VersionFile(const VersionFile&) = delete;
   VersionFile& operator=(const VersionFile&) = delete;
 
-  // A piece may end anywhere.
+  // Reads the next piece, which may end anywhere, also in the middle of a name.
   int32_t Parse(std::string_view piece);
-  // After the last piece. Puts the newest package's hybrid in the place of all, unless that is the
-  // larger download. A document that has not come to its end is malformed: it may be half a file,
-  // or the page of a network that wants a login first.
+  // Ends the file after the last piece. If the newest package has a hybrid that is no larger than
+  // all packages together, the hybrid takes their place.
+  //
+  // Returns KRO_GAME_UPDATE_ERROR_MALFORMED if the last end tag is missing: the text may be half a
+  // file, or the page of a network that wants a login first.
   int32_t Finish();
 
-  // By version, the newest last.
+  // Returns the packages by version, the newest last.
   std::span<const PatchPackage> packages() const { return packages_; }
   uint32_t required_system_version() const { return required_system_version_; }
   std::string_view tag_name() const { return tag_name_; }
   bool mandatory() const { return mandatory_; }
 
  private:
-  // In the order of the tokenizer's levels, and of the entries in each.
+  // The elements in the order in which `levels_` lists them: by level, and by entry within a level.
   enum Element {
     kTitlePatch,
     kTag,
@@ -103,17 +110,17 @@ class VersionFile {
   bool ended_ = false;
   bool title_id_seen_ = false;
   bool tag_name_seen_ = false;
-  // The package that is being read. The two sets have a bit for each attribute.
+  // The package that is being read.
   struct Current {
     PatchPackage package;
-    uint32_t seen = 0;
-    uint32_t seen_of_hybrid = 0;
+    uint32_t seen = 0;            // a bit for each attribute that the package has
+    uint32_t seen_of_hybrid = 0;  // a bit for each attribute that its hybrid package has
     bool hybrid_selected = false;
     bool local_title_seen = false;
     bool local_change_info_seen = false;
   } current_;
 
-  PatchPackage hybrid_;  // the one of the highest version so far
+  PatchPackage hybrid_;  // the hybrid package of the highest version so far
   std::pmr::vector<PatchPackage> packages_;
   uint32_t required_system_version_ = 0;
   char tag_name_[17] = {};

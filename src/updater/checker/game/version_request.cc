@@ -17,7 +17,7 @@ namespace {
 constexpr uint64_t kLongestFile = 65535;
 constexpr uint32_t kSecond = 1'000'000;
 
-// Whatever a title's id holds, it stays one segment of the path.
+// Encodes a text so that it is one segment of a path, even if a title's id has a slash or dots.
 std::string PathSegment(std::string_view text) {
   std::string segment;
   base::WriteAll(segment, [&](base::ByteWriter& out) {
@@ -90,7 +90,8 @@ int32_t VersionRequest::Run(VersionFile& file, bool* has_file) {
   return result == http::kBadResponse ? KRO_GAME_UPDATE_ERROR_RESPONSE : result;
 }
 
-// The dates of certificates don't count: the console's clock is the user's to set.
+// The dates of certificates are not checked, because users may set the console's clock as they
+// like.
 int32_t VersionRequest::ConfigureTemplate() {
   const int32_t id = download_.template_id();
   for (const char* header : {"Accept", "Accept-Encoding", "Accept-Charset"}) {
@@ -110,7 +111,7 @@ int32_t VersionRequest::ConfigureTemplate() {
   return 0;
 }
 
-// Only if all five settings are there and make sense.
+// Takes the proxy from the settings, if all five settings for it are there and make sense.
 void VersionRequest::UseOnlineProxy() {
   net::SettingsReader read;
   char server[256] = {};
@@ -125,7 +126,8 @@ void VersionRequest::UseOnlineProxy() {
   }
 }
 
-// The patch server may ask for a password too. It does not get the proxy's.
+// Gives the proxy's name and password to the proxy alone. The patch server may ask for a password
+// too, and must not get this one.
 int32_t VersionRequest::AnswerProxy(int32_t, KroHttpAuthType type, const char*, char* username,
                                     char* password, int32_t, uint8_t**, uint32_t*, int32_t*,
                                     void* self) {

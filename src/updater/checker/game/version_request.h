@@ -2,7 +2,8 @@
 //
 //   GET https://HOST/plo/ENVIRONMENT/TITLE/DIGEST/TITLE-ver.xml
 //
-// DIGEST is the HMAC-SHA256 of "ENVIRONMENT_TITLE" by the deployment's key, in lower-case hex.
+// DIGEST is the HMAC-SHA256 of "ENVIRONMENT_TITLE" with the "patch_address_key" of device.conf, in
+// lower-case hex.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +16,12 @@ namespace kro::Updater::Checker {
 
 class VersionRequest {
  public:
+  // Makes the request and sends nothing yet.
   int32_t Prepare(std::string_view title_id);
-  // Feeds the answer to `file`. It is no failure if the server has none to give.
+  // Sends the request and lets `file` read the answer. If the server has no version file for the
+  // title, the call succeeds and `has_file` is false.
   int32_t Run(VersionFile& file, bool* has_file);
-  // From any thread, after Prepare.
+  // Makes Run fail, even if it has not begun yet. Any thread may call it after Prepare.
   void Abort() { download_.exchange().Abort(); }
 
  private:

@@ -5,7 +5,7 @@ namespace kro::Updater::Checker {
 constexpr uint64_t kLifetimeSeconds = 86400;
 
 int32_t Cache::Update(const UpdateChecker& checker) {
-  UpdateChecker copy = checker;  // first, so that a lack of memory leaves no half of it here
+  UpdateChecker copy = checker;  // may throw, so it comes before anything is changed
   base::Lock hold(lock_);
   if (const int32_t result = kroRtcGetCurrentTick(&stored_at_)) return result;
   copy_ = std::move(copy);

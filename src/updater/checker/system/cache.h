@@ -1,4 +1,4 @@
-// Keeps one checker with its list for less than a day. Safe from any thread.
+// Keeps the last UpdateChecker, with its update list, for a day. Any thread may call it.
 #pragma once
 
 #include <cstdint>
@@ -11,18 +11,20 @@ namespace kro::Updater::Checker {
 
 class Cache {
  public:
+  // Stores a copy in the place of the last one.
   int32_t Update(const UpdateChecker& checker);
 
-  // Both give kNotCached or kCacheExpired, and then change nothing. A clock that is set back before
-  // the time of storing expires the copy too.
+  // Gives the copy. Returns kNotCached if there is none, and kCacheExpired if it is a day old, or
+  // if the clock was set back to a time before it was stored.
   int32_t GetUpdateChecker(UpdateChecker* checker) const;
+  // Forgets the copy. If GetUpdateChecker would fail, it changes nothing and returns the same code.
   int32_t Clear();
 
  private:
   int32_t CheckValid() const REQUIRES(lock_);
 
   mutable base::Mutex lock_;
-  KroRtcTick stored_at_ GUARDED_BY(lock_) = 0;  // 0 while it is empty
+  KroRtcTick stored_at_ GUARDED_BY(lock_) = 0;  // 0 while nothing is stored
   UpdateChecker copy_ GUARDED_BY(lock_);
 };
 

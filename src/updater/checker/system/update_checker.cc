@@ -12,7 +12,8 @@
 namespace kro::Updater::Checker {
 namespace {
 
-// Far above any real list. A server that never stops must not keep the next check from coming.
+// Real lists are far smaller. Without a limit, a server that sends without end could keep the next
+// check from ever being made.
 constexpr uint64_t kLongestList = 4 << 20;
 constexpr int kMostProbes = 8;
 
@@ -37,7 +38,7 @@ int32_t SendRequest(http::Exchange& exchange) {
   return status == 503 ? kServerUnavailable : kBadHttpStatus;
 }
 
-// Makes a request, and leaves a good answer to `read(http::Exchange&)`.
+// Makes a request. If its status is 200, `read(http::Exchange&)` reads the answer.
 int32_t Ask(const std::string& url, KroHttpMethods method, Cancellation& cancellation, auto read) {
   Download download;
   int32_t result = download.Initialize(

@@ -1,4 +1,5 @@
-// Fetches the update list, and answers questions about it. A plain value, for one thread at a time.
+// Fetches the update list and answers questions about it. The object can be copied. Only one thread
+// at a time may use it.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +20,7 @@ struct VogInfo {
   uint64_t size;
 };
 
-// The address of the region's list.
+// Gives the address of the update list for the console's region.
 int32_t GetCdnUrl(std::string* url);
 
 class UpdateChecker {
@@ -27,22 +28,32 @@ class UpdateChecker {
   UpdateChecker() = default;
   explicit UpdateChecker(UpdateList list) : list_(std::move(list)) {}
 
-  // Forgets the list before. The address is the setting UpdateListAddress, else, for a retail
-  // console, its region's. Sizes that the list leaves open are asked of the packages' servers.
+  // Fetches the list, in the place of an earlier one. Its address is the setting UpdateListAddress;
+  // if that is empty, a retail console takes the address of its region. If the list doesn't name
+  // the size of a package, the package's server is asked for it.
   //
-  // A development console fetches only with `never_skip` or the setting UpdateCheck. Otherwise the
-  // result is 0, and the questions find no update.
+  // A development console fetches the list only if `never_skip` is true or the setting UpdateCheck
+  // is on. Otherwise the call returns 0, and there is no update.
   int32_t ParseUpdateList(bool never_skip, Cancellation& cancellation);
 
-  // The questions give kNoResultYet without a list, and kNotInList without that package.
-  //
-  // A retail console takes what is newer, a development console any version, and a shop's
-  // demonstration unit none.
+  // Tells whether the list has system software for this console. A retail console takes only a
+  // newer version, a development console takes any, and a shop's demonstration unit takes none.
+  // Returns kNoResultYet before a list was fetched, and kNotInList if it has no such package.
   int32_t CheckSystemUpdate(bool* available) const { return Check(&SystemOf, available); }
-  int32_t CheckRecoveryUpdate(bool* available) const { return Check(&RecoveryOf, available); }
+  // Tells whether the list requires an update, at the given level and for the given title. Returns
+  // kNoResultYet before a list was fetched.
   int32_t CheckForceSystemUpdate(KroUpsrvUpdateCheckForceLevel level, std::string_view title_id,
                                  KroUpsrvUpdateCheckResult* result) const;
+  // Describes the package of the system software. Returns kNoResultYet before a list was fetched,
+  // and kNotInList if it has no such package.
   int32_t GetSystemVogInfo(VogInfo* info) const { return Describe(&SystemOf, info); }
+
+  // ---- Nothing in this process calls these: only the main system installs a recovery package.
+  // ----
+
+  // Tells of the recovery package what CheckSystemUpdate tells of the system software.
+  int32_t CheckRecoveryUpdate(bool* available) const { return Check(&RecoveryOf, available); }
+  // Describes the recovery package as GetSystemVogInfo describes that of the system software.
   int32_t GetRecoveryVogInfo(VogInfo* info) const { return Describe(&RecoveryOf, info); }
 
  private:

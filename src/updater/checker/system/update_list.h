@@ -1,4 +1,5 @@
-// What the update list says for this console's region. Versions: update/console.h.
+// What the update list says for this console's region. update/console.h describes the version
+// numbers.
 #pragma once
 
 #include <cstdint>
@@ -12,19 +13,19 @@ enum class UpdateType : int32_t { kRecovery = 0, kFull = 1, kPatch = 2 };
 
 struct UpdateData {
   UpdateType type = UpdateType::kRecovery;
-  uint64_t size = 0;  // 0 if the list leaves it open
+  uint64_t size = 0;  // 0 if the list doesn't name it
   std::string url = {};
 };
 
-// A package. The list has none unless there is an item.
+// A package of system software. If it has no items, the list names no such package.
 struct Vog {
   uint32_t version = 0;
   std::optional<std::string> label;
-  std::string product_id;  // of the system extension
+  std::string product_id;  // only for the system extension
   std::vector<UpdateData> items;
 };
 
-// Its version and label are those of the system in it.
+// The recovery package. `version` and `label` are those of the system software that it contains.
 struct RecoveryVog : Vog {
   std::string type;
   std::string preinst_version;
@@ -32,14 +33,15 @@ struct RecoveryVog : Vog {
   std::string system_ex_label;
 };
 
-// A system below one of these versions must be updated; so 0 requires nothing.
+// The versions that a console must have. A system software below one of them must be updated; a
+// version of 0 requires nothing.
 struct ForceUpdate {
   struct TitleRequiredVersion {
     std::string id;
     uint32_t level1;
     uint32_t level2;
   };
-  static constexpr size_t kIdLength = 13;  // what counts of a title's id
+  static constexpr size_t kIdLength = 13;  // how many characters of a title's id are compared
 
   uint32_t system_level0 = 0;
   uint32_t system_level1 = 0;

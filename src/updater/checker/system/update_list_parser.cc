@@ -34,7 +34,8 @@ std::optional<uint32_t> ConvertSystemVersion(std::string_view text) {
   return fields[0] << 24 | fields[1] << 12 | fields[2];
 }
 
-// Those of one element. Remembers whether a required one was missing or malformed.
+// Reads the attributes of one element, and remembers whether a required one was missing or
+// malformed.
 class UpdateListParser::Attributes {
  public:
   explicit Attributes(const zHro::AttributeList& list) : list_(list) {}

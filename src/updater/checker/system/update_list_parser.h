@@ -1,4 +1,5 @@
-// Reads the update list as it arrives. Attributes in brackets may be missing:
+// Reads the update list piece by piece as it arrives. The list names the newest packages of the
+// system software for each region, and the versions that must be updated:
 //
 //   update_data_list
 //     region id                  only the first with the console's id is read
@@ -10,15 +11,16 @@
 //         update_data [update_type]
 //           image [size]         its text is the package's address
 //       system_ex_vog id version label
-//         update_data, image     the same
+//         update_data, image     as in system_vog
 //       recovery_vog [type]
 //         preinst_vog version
 //         system_vog version label
 //         system_ex_vog id version label
 //         image [size]
 //
-// Other elements are passed over, but for those before the image of the first two packages. What
-// follows an image in its package is not read.
+// Attributes in brackets may be missing. Unknown elements are skipped. Only in front of the image
+// of a system_vog or system_ex_vog they make the list malformed. What follows an image in its
+// package is not read.
 #pragma once
 
 #include <cstdint>
@@ -31,18 +33,20 @@
 
 namespace kro::Updater::Checker {
 
-// 0x05050000 for "05.050.000" and 0x05500000 for "5.5.0". Only ten characters are looked at.
+// Returns a version as a number: 0x05050000 for "05.050.000", and 0x05500000 for "5.5.0". It reads
+// the first ten characters, and returns nothing if one is neither a digit nor one of the two dots.
 std::optional<uint32_t> ConvertSystemVersion(std::string_view text);
 
-// For one document.
+// Reads one list.
 class UpdateListParser final : private zHro::SAX::DocumentHandler {
  public:
-  // `list` outlives the parser, and keeps what came before a failure.
+  // `list` must live longer than the parser. After a failure it holds what was read until then.
   UpdateListParser(std::string region, UpdateList* list)
       : region_(std::move(region)), list_(*list) {}
 
   int32_t Initialize();
-  // A piece may end anywhere, and be empty. 0, a code of the grammar, or the XML parser's.
+  // Reads the next piece, which may end anywhere and may be empty. Returns 0, the XML parser's
+  // code, or the code for what is wrong with the list (events/updater_error.h).
   int32_t Parse(std::string_view piece, bool last);
 
  private:
@@ -73,7 +77,7 @@ class UpdateListParser final : private zHro::SAX::DocumentHandler {
   int32_t skippedText(void*, int32_t, const char*, int32_t) override { return 0; }
   int32_t fatalError(void*, int32_t) override { return 0; }
 
-  // These return 0 or the grammar's code.
+  // Begins with an element. Like all functions below, it returns 0, or the code for what is wrong.
   int32_t Start(std::string_view name, Attributes& attributes);
   int32_t StartInRegion(std::string_view name, Attributes& attributes);
   int32_t StartInForceUpdate(std::string_view name, Attributes& attributes);
