@@ -25,7 +25,7 @@ class MemAllocator {
 void* AbsMalloc(uint32_t size);
 void AbsFree(void* block);
 
-// The same memory in the form that base::Allocator takes.
+// Gives out this memory in the form that base::Allocator takes.
 struct Heap {
   static void* malloc(size_t size) {
     return size <= UINT32_MAX ? AbsMalloc(static_cast<uint32_t>(size)) : nullptr;

@@ -16,8 +16,8 @@ namespace kroMediaType {
 constexpr uint32_t kJpeg = 0x20001;
 constexpr uint32_t kMp4 = 0x4000B;
 
-constexpr bool IsImage(uint32_t code) { return code >> 16 == 2; }
-constexpr bool IsVideo(uint32_t code) { return code >> 16 == 4; }
+constexpr bool isImage(uint32_t code) { return code >> 16 == 2; }
+constexpr bool isVideo(uint32_t code) { return code >> 16 == 4; }
 
 // Gives the MIME type of a code.
 int32_t getString(uint32_t code, std::string_view& out);

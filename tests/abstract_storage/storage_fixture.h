@@ -1,4 +1,5 @@
-// The storage manager with all its services, on a device whose "/user" can be written.
+// The fixture of the storages' tests: the storage manager with all its services, on a device whose
+// "/user" can be written.
 #pragma once
 
 #include <climits>
@@ -25,8 +26,8 @@ inline Metadata Record(const std::vector<Field>& fields) {
   return record;
 }
 
-// The memory of the storages and of the JSON library. It ends at a chosen allocation, and has no
-// block of more than 1 MiB.
+// Gives memory to the storages and the JSON library. After `left` more allocations it has none. It
+// never gives a block of more than 1 MiB.
 class CountedMemory final : public MemAllocator, public kro::Json::MemAllocator {
  public:
   void* allocate(uint32_t size, void*) override {
@@ -65,7 +66,7 @@ class StorageTest : public testing::Test {
     EXPECT_EQ(manager_.GetStorage(path, storage), 0);
     return storage;
   }
-  // It need not exist.
+  // Returns the object for a file in "/user", which need not exist.
   std::shared_ptr<Content> File(std::string_view name) {
     std::shared_ptr<Folder> root;
     std::shared_ptr<Content> file;
@@ -86,7 +87,8 @@ class StorageTest : public testing::Test {
     EXPECT_EQ(item.ParseMetadata(request, &output), 0);
     return Fields(output);
   }
-  // The paths of an open folder, after which NextItem has to give `end`.
+  // Returns the paths of all items in an open folder. After the last item NextItem must return
+  // `end`.
   static std::vector<std::string> Listing(Folder& folder, uint32_t end) {
     std::vector<std::string> paths;
     std::shared_ptr<Item> item;
@@ -99,7 +101,8 @@ class StorageTest : public testing::Test {
     return paths;
   }
 
-  // Has the memory end at each allocation of `work` in turn, and returns how many there are.
+  // Repeats `work`, and lets the first allocation fail, then the second, and so on until `work`
+  // succeeds. Returns how many allocations it makes.
   int RunOutOfMemory(const std::function<int32_t()>& work, std::vector<uint32_t> codes = {}) {
     codes.push_back(0x809e0006);
     for (int allowed = 0;; ++allowed) {
@@ -119,7 +122,7 @@ class StorageTest : public testing::Test {
   StorageManager& manager_ = *StorageManager::GetInstance(memory_, nullptr);
 };
 
-// Notes what it hears.
+// Keeps a list of all that it hears.
 struct Listener final : StorageEventListener, ItemEventListener {
   void OnStorageAttached(std::string_view name) override { Note("attached ", name); }
   void OnStorageDetached(std::string_view name) override { Note("detached ", name); }

@@ -12,7 +12,8 @@ constexpr char kStatus[] = "Hello Ladies + Gentlemen, a signed OAuth request!";
 
 class TwitterTest : public WebTest {
  protected:
-  // By an independent implementation. `form` is what is signed of the body.
+  // Checks the signature with another implementation. `form` is the part of the body that is
+  // signed.
   bool IsSignedRight(const WebRequest& request, const std::string& form) const {
     return Python(R"(
 from oauthlib.common import Request

@@ -13,7 +13,7 @@ using testing::HasSubstr;
 
 inline constexpr std::string_view kPhoto = "0123456789";
 
-// Before the device, whose settings name the server.
+// A base class of its own, because the server must exist before the device whose settings name it.
 struct WithServices {
   WebServices services_;
 };
@@ -22,7 +22,8 @@ class WebTest : protected WithServices, public StorageTest {
  protected:
   WebTest() : StorageTest(services_.DeviceConf()) { lab::InstallCaList(device_.folder()); }
 
-  // A photo "a.jpg" of ten bytes with the description "hi" and all credentials, and then `more`.
+  // Returns the metadata of a photo "a.jpg" of ten bytes, with the credentials for all services and
+  // the fields `more`.
   static Metadata Photo(const std::vector<Field>& more = {}) {
     std::vector<Field> fields = {{"access_token", "TOK"},
                                  {"oauth10_consumer_key", "ck"},
@@ -43,7 +44,7 @@ class WebTest : protected WithServices, public StorageTest {
     EXPECT_EQ(content->SetMetadata(Photo(more)), 0);
     return content;
   }
-  // In the user's folder of a storage, without a request.
+  // Makes an upload in the user's folder of a storage. It sends no request.
   std::shared_ptr<Content> NewUpload(const std::string& name, const std::vector<Field>& more = {}) {
     if (name == "facebook:")
       return NewUpload(*std::make_unique<FacebookFolder>(name + "/me", true), more);
@@ -62,7 +63,7 @@ class WebTest : protected WithServices, public StorageTest {
   }
   WebRequest LastRequest() const { return services_.requests().back(); }
 
-  // What another program prints for `input`.
+  // Returns what another program prints when it reads `input`.
   std::string Judged(const std::string& command, std::string_view input) const {
     WriteFile(device_.folder() / "in", input);
     const std::string in_folder = "cd " + device_.folder().string() + " && ";

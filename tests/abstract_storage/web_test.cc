@@ -8,7 +8,7 @@
 namespace AbstractStorage {
 namespace {
 
-// How many more the process can have.
+// Returns how many more network pools the process can have.
 size_t FreePools() {
   kroNetInit();
   std::vector<int32_t> pools;

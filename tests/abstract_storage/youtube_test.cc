@@ -6,7 +6,8 @@ namespace {
 
 class YoutubeTest : public WebTest {
  protected:
-  // Returns when the server has seen the end of the request.
+  // Begins an upload and suspends it. Returns when the server has seen that the connection is
+  // closed.
   std::shared_ptr<Content> Suspended(std::string_view start, int64_t size) {
     auto video = NewUpload("youtube:", {{"content_type", "video/mp4"}, {"filesize", size}});
     AnswerWithLocation();

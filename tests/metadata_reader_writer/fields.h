@@ -5,7 +5,7 @@
 
 #include "metadata_reader_writer/metadata.h"
 
-// "title=a size=10 "
+// Returns a record's fields as a text: "title=a size=10 ".
 inline std::string Fields(const kroMetadataReaderWriter::Metadata& record) {
   std::string text;
   std::string_view key;

@@ -16,11 +16,13 @@ namespace {
 
 using testing::ElementsAre;
 
-// What the two parsers do, and what they have seen. A path with "slow" in it holds its reader until
-// the gate is open.
-std::atomic<int> loaded, loads, inside, most_inside, finalize_result;
-std::atomic<bool> gate_open;
-std::string written;
+std::atomic<int> loaded;           // the id of the parser that is loaded, or 0
+std::atomic<int> loads;            // how often a parser was loaded
+std::atomic<int> inside;           // how many threads are reading in a parser
+std::atomic<int> most_inside;      // the most that `inside` ever was
+std::atomic<int> finalize_result;  // what the parsers' `finalize` returns
+std::atomic<bool> gate_open;       // reading a path with "slow" in it waits for this
+std::string written;               // what was written last
 
 template <int kId>
 constexpr ParserInterface kParser = {
@@ -54,7 +56,7 @@ class ReaderWriter : public testing::Test {
   ReaderWriter() { EXPECT_EQ(initialize(), 0); }
   ~ReaderWriter() override { EXPECT_EQ(finalize(), 0); }
 
-  // The first is for one caller at a time, the second is shared.
+  // Registers three parsers. Only one caller at a time may use the first; the other two are shared.
   static void Register() {
     EXPECT_EQ(registerParserInfo({{1, "A", {0x20001}, {{"jpg", 0x20001}}, {1, 2}, false},
                                   {2, "B", {5, 6}, {{"jpg", 5}, {"png", 6}}, {1, 2}, true},
@@ -71,7 +73,7 @@ class ReaderWriter : public testing::Test {
   static std::future<uint32_t> ReadAside(const char* path) {
     return std::async(std::launch::async, Read, path, 0);
   }
-  // Returns when the reader is in its parser.
+  // Starts to read a "slow" path on another thread, and returns when that thread is in its parser.
   static std::future<uint32_t> Occupy(const char* path) {
     gate_open = false;
     auto reader = ReadAside(path);

@@ -21,7 +21,7 @@ constexpr GraphProperty kContentProperties[] = {
     {"fb:icon", "icon"},
 };
 
-// One field "images_url/HEIGHT/WIDTH" for each size that the picture comes in.
+// Adds a field "images_url/HEIGHT/WIDTH" for each size in which the service has the picture.
 void ReportSizes(const kro::Json::Value& sizes, std::string_view url_member, Metadata& output) {
   for (const kro::Json::Value& size : sizes.getArray()) {
     kro::Json::String key = "images_url/";
@@ -35,9 +35,9 @@ void ReportSizes(const kro::Json::Value& sizes, std::string_view url_member, Met
 
 int32_t FacebookContent::StartUpload() {
   const uint32_t type = mime_types_.empty() ? 0 : mime_types_.front();
-  if (!kroMediaType::IsVideo(type) && !kroMediaType::IsImage(type)) return kNotImplemented;
+  if (!kroMediaType::isVideo(type) && !kroMediaType::isImage(type)) return kNotImplemented;
   const String target =
-      kroMediaType::IsVideo(type) ? String(FacebookAPI::kVideos) : Join(GetName(path_), "/photos");
+      kroMediaType::isVideo(type) ? String(FacebookAPI::kVideos) : Join(GetName(path_), "/photos");
   const FacebookAPI::Upload upload = {.content_type = attributes_.Text("content_type"),
                                       .file_name = attributes_.Text("filename"),
                                       .file_size = attributes_.Number("filesize"),

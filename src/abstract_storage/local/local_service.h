@@ -21,7 +21,7 @@ class LocalService final : public Service {
 
   int32_t SearchStorage() override {
     clear_storage_list();
-    for (const Root& root : kRoots) AddStorage(root.path);
+    for (const Root& root : kRoots) add_storage(root.path);
     return 0;
   }
 

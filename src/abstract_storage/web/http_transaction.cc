@@ -11,7 +11,8 @@ namespace AbstractStorage {
 namespace {
 
 constexpr http::WebContexts::Sizes kSizes = {.net_pool = 0x4000, .ssl = 0x4C000, .http = 0xC000};
-// Zero bytes are dropped, so the heap alone would not stop an endless run of them.
+// The longest answer that is read. The heap's size is not enough as a limit: zero bytes are not
+// kept, so an endless run of them would never fill it.
 constexpr size_t kLongestBody = 1 << 20;
 constexpr std::chrono::minutes kLongestCall(2);
 

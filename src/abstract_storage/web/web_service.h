@@ -17,7 +17,7 @@ class WebService final : public Service {
 
   int32_t SearchStorage() override {
     clear_storage_list();
-    AddStorage(WebStorage::kName);
+    add_storage(WebStorage::kName);
     return 0;
   }
 

@@ -58,7 +58,8 @@ struct BaseUrlAnswer final : JsonParser::EventHandler {
   Buffer url;
 };
 
-// {"fqdn":"host"} or {"error":{"code":1234,"retryInterval":120}}. A null is as good as absent.
+// {"fqdn":"host"} or {"error":{"code":1234,"retryInterval":120}}. A member that is null counts as
+// missing.
 struct ServerAnswer final : JsonParser::EventHandler {
   enum MemberEntry { kFqdn };
   enum ErrorEntry { kCode, kRetryInterval };

@@ -161,7 +161,7 @@ JsonObject& PushPacket::root() const {
   return *m_doc;
 }
 
-// From and to texts.
+// Reading packets from texts, and writing them.
 
 int32_t PushPacket::ParseJson(JsonValue** value, const char* text, uint32_t length) {
   JsonDocParser parser(kroYnPushMemoryGetAllocator(), &kJsonAdmitAll);

@@ -111,7 +111,8 @@ class Ctl final : public Object, private Context::Handler {
     int32_t id;
   };
 
-  // ctl.cc
+  // Defined in ctl.cc:
+
   Ctl();
   int32_t Init();
   static void LibNetCtlCallback(int32_t old_state, int32_t new_state, int32_t cause, int32_t value,
@@ -131,7 +132,8 @@ class Ctl final : public Object, private Context::Handler {
                        const PushPacket* response, const QueryCallback& callback) override;
   void onPresenceChanged(const KroYnOnlineId& user, KroYnPushUserPresence presence) override;
 
-  // ctl_states.cc
+  // Defined in ctl_states.cc:
+
   void CtlMain();
   int32_t Process(const Command& command);
   int32_t StateRunning(const Command& command);

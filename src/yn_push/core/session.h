@@ -97,7 +97,8 @@ class Session {
     int32_t value = 0;
   };
 
-  // session.cc
+  // Defined in session.cc:
+
   void SessionMain();
   int32_t Run();
   int32_t StateEstablished(const Command& command);
@@ -111,7 +112,8 @@ class Session {
   int32_t PostCmd(const Command& command);
   void Schedule();
 
-  // session_requests.cc
+  // Defined in session_requests.cc:
+
   int32_t ProcessSendPacket(int32_t request_id);
   int32_t Send(const Request& request);
   void ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet);

@@ -1,4 +1,4 @@
-// What a session sends, and where it takes what it receives.
+// How a session sends its requests, and to whom it hands the packets that it receives.
 #include <utility>
 
 #include "yn_push/channel/access_token.h"

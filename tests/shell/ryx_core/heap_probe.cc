@@ -13,7 +13,7 @@
 
 using platform::SharedSpace;
 
-// Only the sanitizers have it; their malloc is not the C library's.
+// This function exists only in sanitizer builds, which have a malloc of their own.
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
 
 namespace {

@@ -1,5 +1,6 @@
-// The process doesn't tell what its heaps hold. probed_core is the same objects, linked with a
-// probe that answers each byte on kHeapProbeDescriptor with a HeapUse.
+// Tells a test how much memory the process uses. The program probed_core consists of the process's
+// own object files and a probe. For each byte that a test writes to kHeapProbeDescriptor, the probe
+// answers with a HeapUse.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +8,8 @@
 constexpr int kHeapProbeDescriptor = 200;
 
 struct HeapUse {
-  size_t own_bytes;     // in the services' heaps and pools
-  size_t malloc_bytes;  // the blocks that those live in are among them
+  size_t own_bytes;     // in use in the services' heaps and pools
+  size_t malloc_bytes;  // in use in the C library's heap, from which the services' heaps come
 
   bool operator==(const HeapUse&) const = default;
 };

@@ -13,9 +13,11 @@ using testing::HasSubstr;
 using testing::Not;
 
 constexpr char kReady[] = "\n*** network ready. myaddr: 10.7.0.50 ***\n";
-// The ends of the monitor's report lines.
+// How the monitor's report ends when the console asks for an address.
 constexpr char kObtaining[] = "6,AgAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA\n";
+// How the monitor's report ends when the console has got its address.
 constexpr char kObtained[] = "6,AwAAAAAAAAAxMC43LjAuNTAAAAAAAAAA\n";
+// How the monitor's report ends when the cable was pulled.
 constexpr char kUnplugged[] = "6,AQAAABUhQYAAAAAAAAAAAAAAAAAAAAAA\n";
 
 class NetworkProcessTest : public testing::Test {
@@ -26,7 +28,7 @@ class NetworkProcessTest : public testing::Test {
     ASSERT_TRUE(process_->WaitFor("Completed initialization")) << process_->output();
   }
 
-  // A sanitizer's finding would change the status.
+  // If a sanitizer has found something, the exit status is not 0.
   void TearDown() override {
     process_->Signal(SIGTERM);
     EXPECT_EQ(process_->Wait(), 0);
@@ -45,7 +47,7 @@ class NetworkProcessTest : public testing::Test {
     return std::distance(begin(open), end(open));
   }
 
-  // What a device gets that joins the console's access point.
+  // Lets a device join the console's access point, and returns what its DHCP client prints.
   static std::string Lease() {
     return lab::Run(
         "nsenter --net=/run/netns/world udhcpc -i sta0 -f -q -n -t 20 -T 1 -s /bin/true");
@@ -118,7 +120,7 @@ TEST_F(NetworkProcessTest, LeavesTheNetworkAloneWhenItIsDisabled) {
   Start({{"NetworkEnabled", "0"}, {"AccessPointEnabled", "0"}});
   ASSERT_TRUE(Prints("*** network error happened: 0x8041210d ***"));
   const auto used = process_->ProcessorTime();
-  std::this_thread::sleep_for(1s);
+  std::this_thread::sleep_for(1s);  // the time during which its processor time is measured
   EXPECT_LE(process_->ProcessorTime() - used, 100ms);
   EXPECT_EQ(lab::Run(look), before);
 }

@@ -112,12 +112,12 @@ TEST_F(ProcessTest, TakesMonitorCommands) {
   EXPECT_TRUE(process.WaitFor("update<0A>\n")) << process.output();
 }
 
-// As services are started: nothing to read, and nowhere to write to.
+// Some systems start their services like this, with all standard streams closed.
 TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
   ChildProcess process(RYX_CORE, [] {
     for (int descriptor : {0, 1, 2}) close(descriptor);
   });
-  // The start takes its time on a busy machine, and that is no idling.
+  // On a busy machine the start may not be over yet, so it tries until two seconds were idle.
   EXPECT_TRUE(Eventually([&] {
     const auto before = process.ProcessorTime();
     std::this_thread::sleep_for(2s);

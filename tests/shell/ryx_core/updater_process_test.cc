@@ -20,7 +20,7 @@ class UpdaterProcessTest : public testing::Test, public UpdateServers {
     ASSERT_TRUE(Prints("Completed initialization"));
   }
 
-  // A sanitizer's finding would change the status.
+  // Stops the process. If a sanitizer has found something, the exit status is not 0.
   void Stop() {
     process_->Signal(SIGTERM);
     EXPECT_EQ(process_->Wait(), 0) << process_->output();

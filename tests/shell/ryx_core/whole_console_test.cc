@@ -1,4 +1,5 @@
-// Nothing that the world does, or fails to do, takes the process down or leaves it deaf.
+// The whole process with the lab's online service. Whatever servers, networks and files do to it,
+// the process must go on running, and must still boot the main processor for a notification.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
@@ -45,7 +46,8 @@ class WholeConsoleTest : public testing::Test {
     WriteStoredTask(device_, 1, StoredSystemUpdate(0x01650000));
   }
 
-  // Its output goes to a file, so that it never waits for the test to read.
+  // Starts the process. Its output goes to a file, so that it never has to wait for the test to
+  // read it.
   void Start(
       const char* program = RYX_CORE, const std::function<void()>& in_child = [] {}) {
     fs::remove(device_.folder() / "boot_requests");
@@ -58,12 +60,12 @@ class WholeConsoleTest : public testing::Test {
     ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
     probe_ = base::Descriptor(ends[0]);
     const base::Descriptor its_end(ends[1]);
-    // What a thread keeps for its next malloc would count as in use.
+    // Without this setting, threads keep freed memory for themselves, and it would count as in use.
     setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
     Start(PROBED_CORE, [&] { dup2(its_end.get(), kHeapProbeDescriptor); });
   }
 
-  // Once nothing has changed for a moment.
+  // Waits until the use of memory has not changed for a moment, and returns it.
   HeapUse HeapsAtRest() const {
     HeapUse use = {};
     EXPECT_TRUE(Eventually([&] {
@@ -75,7 +77,7 @@ class WholeConsoleTest : public testing::Test {
     return use;
   }
 
-  // How long it took.
+  // Stops the process, checks its output, and returns how long it took to stop.
   std::chrono::nanoseconds Stop() {
     const auto start = std::chrono::steady_clock::now();
     process_->Signal(SIGTERM);
@@ -95,7 +97,8 @@ class WholeConsoleTest : public testing::Test {
   std::string Log() const { return ReadFile(log_); }
   bool HasPrinted(const std::string& text) const { return Log().find(text) != std::string::npos; }
 
-  // Retries and update checks come sooner meanwhile.
+  // Waits for a condition. Meanwhile the clocks run faster, so that retries and update checks come
+  // sooner.
   testing::AssertionResult InTime(const std::function<bool()>& condition) {
     auto moved = std::chrono::steady_clock::now();
     const bool came = Eventually([&] {
@@ -111,7 +114,8 @@ class WholeConsoleTest : public testing::Test {
     return InTime([&] { return HasPrinted(text); }) << "lacks " << text;
   }
 
-  // Pushes until a boot follows, or `excuse` has been printed.
+  // Sends notifications until one of them leads to a boot, or until the process has printed
+  // `excuse`.
   testing::AssertionResult APushBoots(const std::string& excuse = "no excuse") {
     const size_t before = device_.BootRequests().size();
     return InTime([&] {
@@ -157,7 +161,7 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
       [&] { service_->CutChannel(); },
       [&] { service_.emplace(); },
       [&] {
-        // The second time in the middle of the conversation that follows the first.
+        // The second loss comes while the client is still connecting after the first.
         for (int time = 0; time < 2; ++time) {
           lab::Run("ip -n world link set srv0 down");
           std::this_thread::sleep_for(random_() % 150 * 1ms);
@@ -166,7 +170,7 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
         }
       },
       [&] {
-        // The drop, and an attempt that finds no descriptor.
+        // The connection drops, and the next attempt fails because there is no free descriptor.
         const size_t before = Log().size();
         rlimit usual;
         ASSERT_EQ(prlimit(process_->pid(), RLIMIT_NOFILE, nullptr, &usual), 0);
@@ -201,7 +205,8 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
   EXPECT_TRUE(Eventually([&] { return Count("task") <= threads && Count("fd") <= descriptors; }))
       << Count("task") << " threads after " << threads << ", " << Count("fd")
       << " descriptors after " << descriptors;
-  // A block takes in a remainder that is too small to stand alone; malloc makes arenas as it goes.
+  // A few bytes more are no leak: a block may contain a remainder that is too small for another
+  // block, and malloc makes new arenas when several threads need memory at once.
   HeapUse now = {};
   EXPECT_GT(heaps.own_bytes, 0u);
   EXPECT_TRUE(Eventually([&] {
@@ -218,7 +223,8 @@ class HostileServiceTest : public WholeConsoleTest,
 
 TEST_P(HostileServiceTest, IsOutlived) {
   const std::string name = GetParam();
-  // These two answers speak for the user, and may sign them out.
+  // These two answers tell who the user is. If they are wrong, the user may be signed out, and then
+  // no notification can come.
   const std::string excuse =
       name == "token" || name == "info" ? "SIGNED_OUT user 0x10000001" : "none at all";
   for (const char* fault : {"half", "empty", "huge", "wrong-types", "nulls", "status-500",
@@ -333,7 +339,7 @@ TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
   for (int round = 0; round < Rounds(10); ++round) {
     Start();
     ASSERT_TRUE(Eventually([&] { return HasPrinted("[KroRyxCore] hul/"); }));
-    // Most happens at the beginning.
+    // Most moments lie near the beginning of the start, where the most happens.
     std::this_thread::sleep_for(random_() % (2000 >> round % 10) * 1ms);
     EXPECT_LT(Stop(), kLongestStop);
     EXPECT_EQ(device_.BootRequests(), "0\n");

@@ -43,7 +43,7 @@ class DeviceDiscoveryTest : public testing::Test {
     SpeakFrom(kCompanion);
   }
 
-  // One of the world's addresses.
+  // Lets the companion device send from this address, which must be one of the lab's outer network.
   void SpeakFrom(KroNetInAddr address) {
     lab::InWorld([&] { companion_ = base::Descriptor(socket(AF_INET, SOCK_DGRAM, 0)); });
     sockaddr_in own = {AF_INET, 0, {address}, {}};
@@ -58,7 +58,8 @@ class DeviceDiscoveryTest : public testing::Test {
     kroRegMgrModuleStart();
   }
 
-  // Without the thread. Returns the boot requests that come of it.
+  // Gives the request to a Responder of the test's own, and returns the boot requests that it has
+  // made.
   std::string Respond(const std::string& request) {
     const size_t before = device_.BootRequests().size();
     responder_.Respond(request, sender_);
@@ -69,7 +70,7 @@ class DeviceDiscoveryTest : public testing::Test {
     sendto(companion_.get(), datagram.data(), datagram.size(), 0,
            reinterpret_cast<const sockaddr*>(&kConsole), sizeof kConsole);
   }
-  // Empty if none comes in that time.
+  // Returns the console's answer, or an empty text if none comes in that time.
   std::string Answer(std::chrono::milliseconds patience = 30s) {
     pollfd ready = {companion_.get(), POLLIN, 0};
     if (poll(&ready, 1, static_cast<int>(patience.count())) != 1) return "";
@@ -81,7 +82,8 @@ class DeviceDiscoveryTest : public testing::Test {
     EXPECT_NE(from.sin_port, kConsole.sin_port);
     return {text, static_cast<size_t>(length)};
   }
-  // Datagrams are lost before the port is bound, and in a flood.
+  // Tells whether the console answers a search. It asks again and again, because datagrams are lost
+  // before the port is bound, and when too many come at once.
   bool IsFound() {
     return Eventually([&] {
       Send(kSearch);

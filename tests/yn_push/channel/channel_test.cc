@@ -51,13 +51,14 @@ class ChannelTest : public testing::Test {
     kroYnPushMemoryTerm();
   }
 
-  // The URL, or the failure.
+  // Returns the base address, or the error code.
   std::string BaseUrl(const char* service = "pushNotification") {
     ServiceBaseUrl url;
     const int32_t result = ServiceBaseUrl::GetServiceBaseUrl(&handle_, service, kAnna, &url);
     return result == 0 ? url.GetStr() : Hex(result);
   }
-  // The host or the failure, and the retry interval, which was 7.
+  // Returns the server's host or the error code, and the retry interval, which was 7 before the
+  // call.
   std::string Server(const char* base_url = "https://push.yn.online.lab/p//") {
     ServerAddr server;
     uint32_t retry = 7;
@@ -159,7 +160,7 @@ TEST_F(ChannelTest, CarriesPacketsAndDropsWhatIsNone) {
   EXPECT_EQ(packet->GetReturnCode(&code), 0);
   EXPECT_EQ(code, 0);
 
-  // This one takes about all of the heap, and may or may not find room.
+  // The next packet needs nearly the whole heap, so it may be dropped.
   std::string numbers = R"({"method":3001,"a":[0)";
   while (numbers.size() < 16370) numbers += ",0";
   for (const std::string text : {"", "{", "[1]", R"({"method":null})"}) service_.Send(text);

@@ -34,7 +34,7 @@ class PacketTest : public testing::Test {
     if (!packet_) packet_.reset(new (*kroYnPushMemoryGetAllocator()) PushPacket);
     return PushPacket::Parse(packet_.get(), text.data(), text.size());
   }
-  // A notification with those members.
+  // Makes a notification with these members.
   const PushPacket& With(const std::string& members) {
     EXPECT_EQ(Parse(R"({"method":3001,)" + members + "}"), 0) << members;
     return *packet_;

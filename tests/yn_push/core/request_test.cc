@@ -147,7 +147,7 @@ TEST_F(RequestTest, ATimerHoldsMoreThan32BitsOfMicroseconds) {
   }
   EXPECT_THAT(fired.Next(1), ElementsAre(testing::Ge(due)));
 
-  // Stopped while it arms itself again.
+  // The timer is stopped while it starts its callout again.
   for (int round = 0; round < 300; ++round) {
     timer.Start(5000s);
     platform::PassTime(4295s);

@@ -76,8 +76,6 @@ TEST_F(PushClientTest, HandsOnMessagesAndQueriesAlsoWithoutAPayload) {
   EXPECT_THAT(Heard(), ElementsAre("ABCD12345 -", "ABCD12345 {}", "Carl kx9-7 -"));
 }
 
-// What others ask of it
-
 TEST_F(PushClientTest, AQueryGetsItsResponseOrTheSessionsEnd) {
   const auto ask = [](int32_t packet_type, const KroYnOnlineId& user = kAnna) {
     int32_t id;

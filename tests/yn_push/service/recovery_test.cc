@@ -64,7 +64,8 @@ TEST_F(PushClientTest, TriesAgainAtOnceAndThenAsTheServerSays) {
   EXPECT_TRUE(ComesAfter(60s, "server")) << "a session has made it forget the interval";
 }
 
-// That list comes over plain HTTP, so anybody on the way may have written it.
+// The update list comes over plain HTTP, so anybody between the server and the console may have
+// written it.
 TEST_F(PushClientTest, ConnectsAfterAnUpdateListThatLocksEverybodyOut) {
   service_->Answer(
       "list", 200,
@@ -125,7 +126,7 @@ TEST_F(PushClientTest, PausesForASecondAfterEachRefusal) {
   EXPECT_GE(platform::Now() - start, 2s);
 }
 
-// The access token has run out, and the service that gives the next one is silent.
+// The access token has expired, and the service that gives the next one doesn't answer.
 TEST_F(PushClientTest, HearsAndNoticesADropWhileItWaitsForAToken) {
   Connect();
   LetPass(1h);
@@ -245,7 +246,7 @@ TEST_F(PushClientTest, GetsOverAFullHeap) {
   ASSERT_TRUE(AwaitsRetry(2)) << "the next attempt is a minute away";
   service_->Behave();
 
-  // Each attempt finds a little more, and fails a little later.
+  // Before each attempt a little memory is freed, so that each one gets a little further.
   std::vector<void*> taken;
   while (void* block = _kroYnPushMallocImpl(512)) taken.push_back(block);
   while (Count("bind") < 2 && !taken.empty()) {

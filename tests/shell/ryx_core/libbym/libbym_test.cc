@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <cstdio>
 #include <string>
@@ -16,6 +17,7 @@
 #include "platform/clock.h"
 #include "shell/ryx_core/libbym/libbym_api.h"
 #include "support/device.h"
+#include "support/eventually.h"
 #include "system/digest/base64.h"
 
 namespace {
@@ -25,7 +27,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
-// A pipe in the place of a standard stream, until it is destroyed.
+// Puts a pipe in the place of a standard stream. The destructor gives the stream back.
 class StreamPipe {
  public:
   explicit StreamPipe(int stream) : stream_(stream), saved_(dup(stream)) {
@@ -46,14 +48,15 @@ class StreamPipe {
 
   int end() const { return end_; }
 
-  // Waits for the next line; what there is, when nobody writes any more.
+  // Waits for the next line. If the other end is closed before the line ends, it returns what has
+  // come.
   std::string Line() {
     std::string line;
     for (char c = 0; c != '\n' && read(end_, &c, 1) == 1;) line += c;
     return line;
   }
 
-  // Gives the stream back. Answers what was written to the pipe and not read yet.
+  // Gives the stream back. Returns what was written to the pipe and is not read yet.
   std::string Rest() {
     Restore();
     std::string rest;
@@ -92,7 +95,7 @@ struct Answer {
   std::string errors;
 };
 
-// What the channel writes when someone types `text`.
+// Starts the channel, types `text`, and returns what the channel has written.
 Answer Type(std::string_view text, Client* client) {
   StreamPipe input(STDIN_FILENO), output(STDOUT_FILENO), errors(STDERR_FILENO);
   kroBymInit(Ask, client);
@@ -158,9 +161,9 @@ TEST(MonitorInput, RestsWithoutStandardStreams) {
     const clock_t before = clock();
     Client client;
     kroBymInit(Ask, &client);
-    std::this_thread::sleep_for(600ms);
+    std::this_thread::sleep_for(600ms);  // the time during which its processor time is measured
     kroBymTerm();
-    // A thread that does not rest takes more than half a second.
+    // A thread that does not rest uses more than half a second.
     EXPECT_LT(clock() - before, CLOCKS_PER_SEC / 10);
   }
 }
@@ -267,16 +270,18 @@ TEST_F(MonitorChannel, StartsAgainAfterAThreadCouldNotBeMade) {
 
 TEST_F(MonitorChannel, StartsAndStopsUnderReports) {
   StreamPipe input(STDIN_FILENO);
-  const auto report = [](std::stop_token stop) {
+  std::atomic<int> accepted = 0;
+  const auto report = [&](std::stop_token stop) {
     while (!stop.stop_requested()) {
-      kroBymReport(9, "foo", 3);
-      std::this_thread::sleep_for(5ms);
+      if (kroBymReport(9, "foo", 3) == 0) ++accepted;
+      std::this_thread::sleep_for(1ms);  // or the log would be flooded
     }
   };
   std::jthread one(report), other(report);
   for (int i = 0; i < 3; ++i) {
     EXPECT_EQ(kroBymInit(Ask, &client_), 0);
-    std::this_thread::sleep_for(20ms);
+    const int before = accepted;
+    EXPECT_TRUE(Eventually([&] { return accepted >= before + 5; }));
     EXPECT_EQ(kroBymTerm(), 0);
   }
 }
