@@ -14,7 +14,12 @@ int32_t _kro_net_apctl_get_setting(KroNetApctlStartConf* conf) {
   read.Text(setting::kAccessPointSsid, conf->ssid);
   read.Text(setting::kAccessPointKey, conf->key);
   conf->channel = static_cast<uint8_t>(read.Integer(setting::kAccessPointChannel));
-  return read.result() != 0 ? read.result() : _kro_net_apctl_check_ssid_and_wifi_security(*conf);
+  if (read.result() != 0) return read.result();
+  const int32_t error = _kro_net_apctl_check_ssid_and_wifi_security(*conf);
+  if (error == 0) return 0;
+  const bool no_name = error == KRO_NET_APCTL_ERROR_EMPTY_SSID;
+  return RefuseSetting("Access-point control",
+                       no_name ? setting::kAccessPointSsid : setting::kAccessPointKey, error);
 }
 
 int32_t _kro_net_apctl_get_ap_flag(int32_t* enabled) {

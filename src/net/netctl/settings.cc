@@ -4,7 +4,6 @@
 
 #include "base/text.h"
 #include "net/porting/registry.h"
-#include "platform/log.h"
 #include "system/regmgr/settings.h"
 
 namespace net::ctl {
@@ -52,13 +51,7 @@ void ReadAddresses(SettingsReader& read, KroNetCtlConnectConf& conf) {
   conf.proxy_port = read.Integer(wifi ? kWifiProxyPort : kEthernetProxyPort);
 }
 
-// Returns the error. The console stays offline until somebody has changed the setting, so the log
-// says which one it is.
-int32_t Refuse(uint32_t id, int32_t error) {
-  const auto setting = std::ranges::find(kSettings, id, &Setting::id);
-  platform::Log("Network control refuses the setting %s: 0x%x\n", setting->name, error);
-  return error;
-}
+int32_t Refuse(uint32_t id, int32_t error) { return RefuseSetting("Network control", id, error); }
 
 int32_t RefuseWifiNetwork(const KroNetCtlConnectConf& conf, int32_t error) {
   if (error == KRO_NET_CTL_ERROR_EMPTY_SSID) return Refuse(kWifiSsid, error);

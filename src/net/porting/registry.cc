@@ -1,5 +1,8 @@
 #include "net/porting/registry.h"
 
+#include <algorithm>
+
+#include "platform/log.h"
 #include "system/regmgr/regmgr.h"
 
 namespace {
@@ -66,6 +69,12 @@ int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both) {
   const int32_t second = read.Integer(second_id);
   if (read.result() == 0) *both = first != 0 && second != 0;
   return read.result();
+}
+
+int32_t RefuseSetting(const char* who, uint32_t id, int32_t error) {
+  const auto setting = std::ranges::find(kSettings, id, &Setting::id);
+  platform::Log("%s refuses the setting %s: 0x%x\n", who, setting->name, error);
+  return error;
 }
 
 }  // namespace net

@@ -48,4 +48,8 @@ class SettingsReader {
 // it was.
 int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both);
 
+// Logs that `who` refuses the value of a setting, and returns `error`. The network stays off until
+// somebody has changed that setting, so the log must say which one it is.
+int32_t RefuseSetting(const char* who, uint32_t id, int32_t error);
+
 }  // namespace net

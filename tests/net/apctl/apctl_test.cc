@@ -1,15 +1,15 @@
 #include "net/apctl/apctl.h"
 
 #include "base/text.h"
+#include "net/apctl/apctl_steps.h"
 #include "net/apctl/settings.h"
-#include "net/porting/control_fixture.h"
+#include "net/config/ether_control.h"
+#include "net/libnet/interface_name.h"
+#include "support/output.h"
 
 namespace {
 
-constexpr Step kRequested = {0, 1, 1};
-constexpr Step kRetried = {0, 1, 5};
-constexpr Step kUp = {1, 2, 2};
-constexpr Step kStarted = {2, 3, 3};
+using namespace access_point;
 
 KroNetApctlStartConf Conf(const char* ssid, int32_t security, const char* key) {
   KroNetApctlStartConf conf = {};
@@ -63,7 +63,7 @@ TEST_F(ApctlTest, StartsAsTheSettingsSayAndStops) {
   EXPECT_STREQ(info.netmask, "255.255.255.0");
 
   kroNetApctlStopHul();
-  ASSERT_TRUE(steps_.Follow({{3, 0, 0}}));
+  ASSERT_TRUE(steps_.Follow({kStopped}));
   EXPECT_FALSE(IsUp("wlan1") || ServerListens());
   EXPECT_EQ(AddressesOf("wlan1"), "");
   EXPECT_EQ(Code(kroNetApctlGetInfoHul(&info)), 0x8041298f);
@@ -78,7 +78,7 @@ TEST_F(ApctlTest, RunsWithoutAServerAndOnAnotherChannelThanOneThatIsRefused) {
   EXPECT_EQ(std::tuple(Info().channel, Info().dhcp_server), std::tuple(1, 0));
   EXPECT_FALSE(ServerListens());
   kroNetApctlTermHul();
-  EXPECT_TRUE(steps_.Follow({{3, 0, 0}}));
+  EXPECT_TRUE(steps_.Follow({kStopped}));
 }
 
 TEST_F(ApctlTest, RefusesWrongCallsAndSettings) {
@@ -86,7 +86,10 @@ TEST_F(ApctlTest, RefusesWrongCallsAndSettings) {
   Init({{"AccessPointKey", "short"}});
   EXPECT_EQ(Code(kroNetApctlInitHul(0x8000, 20)), 0x80412982);
   EXPECT_EQ(Code(kroNetApctlStartConfHul(nullptr)), 0x80412983);
-  EXPECT_EQ(Code(kroNetApctlStartWithRetryHul()), 0x80412988);
+  int32_t refusal = 0;
+  const std::string log = CapturedOutput([&] { refusal = kroNetApctlStartWithRetryHul(); });
+  EXPECT_EQ(Code(refusal), 0x80412988);
+  EXPECT_THAT(log, testing::HasSubstr("refuses the setting AccessPointKey:"));
   const std::pair<KroNetApctlStartConf, uint32_t> kCases[] = {
       {Conf("", 2, ""), 0x8041298b},
       {Conf("a", 2, "12345678"), 0x80412987},
@@ -117,12 +120,16 @@ TEST_F(ApctlTest, ComesBackAfterFailuresInRetryMode) {
   Init();
   ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
   ASSERT_TRUE(steps_.Follow({kRequested, kUp, kStarted}));
-  lab::Run("until ip link show wlan1 | grep -q 'state UP'; do sleep 0.01; done; sleep 0.2");
+  lab::Run("until ip link show wlan1 | grep -q 'state UP'; do sleep 0.01; done");
+  // Has the platform look at all interfaces, so that it knows the link that is about to be lost.
+  kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
   lab::Run("ip -n world link set sta0 down");
-  ASSERT_TRUE(steps_.Follow({{3, 0, 4, 0x80412992}, kRetried, kUp, kStarted}));
+  ASSERT_TRUE(
+      steps_.Follow({FailedIn(KRO_NET_APCTL_STATE_STARTED, 0x80412992), kRetried, kUp, kStarted}));
 
   lab::Run("ip link delete wlan1");
-  ASSERT_TRUE(steps_.Follow({{3, 0, 4, 0x804101a4}, kRetried, {1, 0, 4, 0x80411302}}));
+  ASSERT_TRUE(steps_.Follow({FailedIn(KRO_NET_APCTL_STATE_STARTED, 0x804101a4), kRetried,
+                             FailedIn(KRO_NET_APCTL_STATE_APSTARTING, 0x80411302)}));
   const KroNetApctlInfo info = Info();
   EXPECT_EQ(std::tuple(info.bssid, info.channel, info.address[0]),
             std::tuple(KroNetEtherAddr{}, 1, '\0'));
@@ -149,7 +156,7 @@ TEST_F(ApctlTest, YieldsItsSubnetToTheConnection) {
   for (const auto& [change, address] : kCases) {
     lab::Run(change);
     kroNetApctlRestartHul();
-    ASSERT_TRUE(steps_.Follow({{3, 0, 6}, kRetried, kUp, kStarted}));
+    ASSERT_TRUE(steps_.Follow({kStoppedForRestart, kRetried, kUp, kStarted}));
     EXPECT_EQ(AddressesOf("wlan1"), address) << change;
   }
 }

@@ -3,11 +3,9 @@
 #include "net/module/net_module.h"
 
 #include <atomic>
-#include <thread>
 
-#include "net/apctl/apctl.h"
+#include "net/apctl/apctl_steps.h"
 #include "net/netctl/netctl_fixture.h"
-#include "platform/clock.h"
 
 // The registry never changes while the process runs, so the linker leads its integers through here.
 std::atomic<bool> switched_off = false;
@@ -23,7 +21,6 @@ extern "C" int32_t __wrap__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value) {
 
 namespace {
 
-using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 class NetModuleTest : public NetCtlTest {
@@ -40,12 +37,8 @@ class NetModuleTest : public NetCtlTest {
     ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
   }
 
-  // For some seconds of moved time: the machines look at their switches once in each.
   void ExpectQuiet() {
-    for (int second = 0; second < 4; ++second) {
-      platform::PassTime(1s);
-      std::this_thread::sleep_for(100ms);
-    }
+    for (int second = 0; second < 4; ++second) ASSERT_TRUE(PassASecond(/*machines=*/2));
     EXPECT_THAT(steps_.Rest(), ElementsAre());
     EXPECT_THAT(ap_steps_.Rest(), ElementsAre());
   }
@@ -76,8 +69,10 @@ TEST_F(NetModuleTest, KeepsAccessPointControlWhenNetworkControlFails) {
 TEST_F(NetModuleTest, FollowsItsSwitches) {
   switched_off = true;
   StartBoth(StaticEthernet("10.7.0.7"));
-  ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x8041210d}}));
-  ASSERT_TRUE(ap_steps_.Follow({{0, 1, 1}, {1, 0, 4, 0x8041298e}}));
+  ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x8041210d)}));
+  ASSERT_TRUE(
+      ap_steps_.Follow({access_point::kRequested,
+                        access_point::FailedIn(KRO_NET_APCTL_STATE_APSTARTING, 0x8041298e)}));
   ExpectQuiet();
   int32_t enabled = -1;
   EXPECT_EQ(kroNetCtlGetNetFlagIntHul(&enabled), 0);
@@ -85,11 +80,12 @@ TEST_F(NetModuleTest, FollowsItsSwitches) {
 
   switched_off = false;
   ASSERT_TRUE(steps_.Follow({kRetried, kLinkUp, kObtained}));
-  ASSERT_TRUE(ap_steps_.Follow({{0, 1, 5}, {1, 2, 2}, {2, 3, 3}}));
+  ASSERT_TRUE(
+      ap_steps_.Follow({access_point::kRetried, access_point::kUp, access_point::kStarted}));
 
   switched_off = true;
-  ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x8041210d}}));
-  ASSERT_TRUE(ap_steps_.Follow({{3, 0, 4, 0x8041298e}}));
+  ASSERT_TRUE(steps_.Follow({FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x8041210d)}));
+  ASSERT_TRUE(ap_steps_.Follow({access_point::FailedIn(KRO_NET_APCTL_STATE_STARTED, 0x8041298e)}));
   EXPECT_FALSE(IsUp("eth0") || IsUp("wlan1"));
   ExpectQuiet();
 }
@@ -97,8 +93,10 @@ TEST_F(NetModuleTest, FollowsItsSwitches) {
 // The registry logs every question for a setting that it lacks.
 TEST_F(NetModuleTest, AsksOnlyOnceForASwitchThatIsMissing) {
   StartBoth({{"NetworkEnabled", std::nullopt}, {"AccessPointInStandby", std::nullopt}});
-  ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x8041210d}}));
-  ASSERT_TRUE(ap_steps_.Follow({{0, 1, 1}, {1, 0, 4, 0x8041298e}}));
+  ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x8041210d)}));
+  ASSERT_TRUE(
+      ap_steps_.Follow({access_point::kRequested,
+                        access_point::FailedIn(KRO_NET_APCTL_STATE_APSTARTING, 0x8041298e)}));
   ExpectQuiet();
   EXPECT_LE(missing_settings_asked, 3) << "once by each thread";
 }

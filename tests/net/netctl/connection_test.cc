@@ -20,7 +20,8 @@ using testing::AnyOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-constexpr Step kUnplugged = {3, 0, 5, 0x80412115};
+constexpr Step kLinkRestored = {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_STATE_IPOBTAINED,
+                                KRO_NET_CTL_CAUSE_LINK_UP};
 
 class ConnectionTest : public NetCtlTest {
  protected:
@@ -79,7 +80,8 @@ TEST_F(ConnectionTest, ARenewalMayBringOtherSettings) {
   ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
   const OtherRouter router("10.7.0.50", "--dhcp-option=option:dns-server,10.7.0.9");
   platform::PassTime(60s);
-  EXPECT_TRUE(steps_.Follow({{3, 3, 4}}));
+  EXPECT_TRUE(steps_.Follow({{KRO_NET_CTL_STATE_IPOBTAINED, KRO_NET_CTL_STATE_IPOBTAINED,
+                              KRO_NET_CTL_CAUSE_IP_OBTAINED}}));
   EXPECT_THAT(Addresses(),
               ElementsAre("10.7.0.50", "255.255.255.0", "10.7.0.1", "10.7.0.9", "0.0.0.0"));
 }
@@ -127,9 +129,9 @@ TEST_F(ConnectionTest, HeedsACableEventThatItCouldNotReadAtFirst) {
   {
     const DescriptorShortage shortage;
     platform::PostInterfaceEvents(eth0, platform::kEthernetLinkEvent);
-    std::this_thread::sleep_for(300ms);
+    ASSERT_TRUE(PassASecond());
   }
-  ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x804121a4}}));
+  ASSERT_TRUE(steps_.Follow({kReplugged}));
 }
 
 TEST_F(ConnectionTest, WaitsForACableAndThenForAServer) {
@@ -137,20 +139,20 @@ TEST_F(ConnectionTest, WaitsForACableAndThenForAServer) {
   Init();
   ASSERT_EQ(kroNetCtlConnectHul(), 0);
   ASSERT_TRUE(steps_.Follow({kRequested}));
-  std::this_thread::sleep_for(300ms);
+  ASSERT_TRUE(PassASecond());
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_LINK), 0);
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_ETHER_ADDR), "80412108");
-  ASSERT_TRUE(Disconnects(1));
+  ASSERT_TRUE(Disconnects(KRO_NET_CTL_STATE_CONNECTING));
 
   ASSERT_EQ(kroNetCtlConnectHul(), 0);
   lab::Run("ip -n world link set srv0 up");
   ASSERT_TRUE(steps_.Follow({kRequested, kLinkUp}));
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_IP_ADDRESS), "80412109");
   lab::Run("ip -n world link set srv0 down");
-  ASSERT_TRUE(steps_.Follow({{2, 1, 6}}));
+  ASSERT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINING)}));
   lab::Run("ip -n world link set srv0 up");
   ASSERT_TRUE(steps_.Follow({kLinkUp}));
-  ASSERT_TRUE(Disconnects(2));
+  ASSERT_TRUE(Disconnects(KRO_NET_CTL_STATE_IPOBTAINING));
   ExpectNothingLeft("eth0");
 }
 
@@ -160,7 +162,7 @@ TEST_F(ConnectionTest, FollowsAnInterfaceThatComesAndGoes) {
   lab::Run("ip link delete eth0");
   Init(StaticEthernet("10.7.0.7"));
   ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
-  ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x80411302}}));
+  ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80411302)}));
 
   // Replaced while the connection waits for its cable.
   lab::Run(make + "; until ip link show eth0 up | grep -q eth0; do sleep 0.01; done");
@@ -170,7 +172,8 @@ TEST_F(ConnectionTest, FollowsAnInterfaceThatComesAndGoes) {
   lab::Run("ip link delete eth0");
   const std::vector<Step> end = steps_.Next(1);
   // A deletion takes the link down first, and that may be seen by itself.
-  ASSERT_THAT(end, ElementsAre(AnyOf(Step{3, 0, 5, 0x804101a4}, kUnplugged)));
+  ASSERT_THAT(end,
+              ElementsAre(AnyOf(FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x804101a4), kUnplugged)));
   lab::Run(make + "; " + plug_in);
   EXPECT_TRUE(steps_.Reach(kObtained));
 }
@@ -181,7 +184,7 @@ TEST_F(ConnectionTest, ObtainsANewLeaseAfterLosingOne) {
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_PRIMARY_DNS), "10.7.0.9");
   lab::Run("kill -STOP $(cat /run/router.pid)");
   platform::PassTime(121s);
-  ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x80411504}}));
+  ASSERT_TRUE(steps_.Follow({FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x80411504)}));
   lab::Run("kill -CONT $(cat /run/router.pid)");
   EXPECT_TRUE(steps_.Follow({kRetried, kLinkUp, kObtained}));
 }
@@ -207,12 +210,12 @@ TEST_F(ConnectionTest, OverWifiKeepsItsLeaseWhileTheLinkIsLost) {
   const std::string dhcp_before = DhcpLog();
 
   lab::Run("ip -n world link set ap0 down");
-  ASSERT_TRUE(steps_.Follow({{3, 1, 6}}));
+  ASSERT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED)}));
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_LINK), 0);
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_WIFI_SECURITY), 2) << "the settings', while not joined";
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_IP_ADDRESS), "10.8.0.50");
   lab::Run("ip -n world link set ap0 up");
-  ASSERT_TRUE(steps_.Follow({{1, 3, 3}}));
+  ASSERT_TRUE(steps_.Follow({kLinkRestored}));
   lab::AwaitLink("ap0");
   lab::Run("ping -c1 10.8.0.1");
   EXPECT_THAT(lab::Run("ip route"), HasSubstr("default via 10.8.0.1"));
@@ -221,7 +224,8 @@ TEST_F(ConnectionTest, OverWifiKeepsItsLeaseWhileTheLinkIsLost) {
 
   std::filesystem::remove(device_.folder() / "access_points");
   lab::Run("ip -n world link set ap0 down");
-  EXPECT_TRUE(steps_.Follow({{3, 1, 6}, {1, 0, 5, 0x80412116}}));
+  EXPECT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED),
+                             FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80412116)}));
   ExpectNothingLeft("wlan0");
   EXPECT_THAT(reports.Next(1), ElementsAre(1));
   kroNetCtlTermHul();
@@ -241,8 +245,8 @@ TEST_F(ConnectionTest, OverWifiTakesNoLossFromBeforeTheJoinForANewOne) {
   int32_t id;
   ASSERT_EQ(kroNetCtlRegisterCallbackHul(lose_again, nullptr, &id), 0);
   kLose();
-  ASSERT_TRUE(steps_.Follow({{3, 1, 6}, {1, 3, 3}}));
-  std::this_thread::sleep_for(300ms);
+  ASSERT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED), kLinkRestored}));
+  ASSERT_TRUE(PassASecond());
   EXPECT_TRUE(Disconnects());
 }
 
@@ -254,7 +258,7 @@ TEST_F(ConnectionTest, OverWifiNeedsTheNetworkAndItsKey) {
   };
   for (const auto& [conf, error] : kCases) {
     ASSERT_EQ(kroNetCtlConnectConfHul(&conf), 0);
-    EXPECT_TRUE(steps_.Follow({kRequested, {1, 0, 5, error}}));
+    EXPECT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, error)}));
     ExpectNothingLeft("wlan0");
   }
 }
@@ -275,7 +279,7 @@ TEST_F(ConnectionTest, ByAossTakesTheFirstNetworkThatAnEntryNames) {
 
   std::ofstream(device_.folder() / "access_points") << "02:00:5e:00:00:02 6 -63 none Up\n";
   ASSERT_EQ(kroNetCtlConnectHul(), 0);
-  EXPECT_TRUE(steps_.Follow({kRequested, {1, 0, 5, 0x80412197}}));
+  EXPECT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80412197)}));
   EXPECT_FALSE(IsUp("wlan0"));
 }
 
@@ -297,7 +301,8 @@ TEST_F(ConnectionTest, OverPppoe) {
   std::filesystem::remove(device_.folder() / "pppd");  // the running one keeps its script
   pppd.Write("connect; stay");
   pppd.Tell("hang_up");
-  ASSERT_TRUE(steps_.Follow({{3, 0, 5, 0x80411413}, kRetried, kLinkUp, kObtained}));
+  ASSERT_TRUE(steps_.Follow(
+      {FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x80411413), kRetried, kLinkUp, kObtained}));
   ASSERT_TRUE(Disconnects());
   EXPECT_EQ(pppd.Read("ended"), "\n");
   ExpectNothingLeft("eth0");
@@ -364,7 +369,7 @@ TEST_F(RyxCallbackTest, TellsOfTheEndOnlyAfterAnAddress) {
   ASSERT_EQ(Register(), 0u);
   ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
   ASSERT_TRUE(Disconnects());
-  ASSERT_TRUE(Disconnects(0));
+  ASSERT_TRUE(Disconnects(KRO_NET_CTL_STATE_DISCONNECTED));
   ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));
   lab::Run("ip -n world link set srv0 down");
   ASSERT_TRUE(steps_.Follow({kUnplugged, kRetried}));

@@ -5,10 +5,30 @@
 #include "net/netctl/netctl.h"
 #include "net/porting/control_fixture.h"
 
-constexpr Step kRequested = {0, 1, 2};
-constexpr Step kRetried = {0, 1, 7};
-constexpr Step kLinkUp = {1, 2, 3};
-constexpr Step kObtained = {2, 3, 4};
+constexpr Step kRequested = {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_STATE_CONNECTING,
+                             KRO_NET_CTL_CAUSE_CONNECT_REQUEST};
+constexpr Step kRetried = {KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_STATE_CONNECTING,
+                           KRO_NET_CTL_CAUSE_RETRY};
+constexpr Step kLinkUp = {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_STATE_IPOBTAINING,
+                          KRO_NET_CTL_CAUSE_LINK_UP};
+constexpr Step kObtained = {KRO_NET_CTL_STATE_IPOBTAINING, KRO_NET_CTL_STATE_IPOBTAINED,
+                            KRO_NET_CTL_CAUSE_IP_OBTAINED};
+
+constexpr Step DisconnectedFrom(KroNetCtlState state) {
+  return {state, KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_DISCONNECT_REQUEST};
+}
+constexpr Step FailedIn(KroNetCtlState state, uint32_t error) {
+  return {state, KRO_NET_CTL_STATE_DISCONNECTED, KRO_NET_CTL_CAUSE_ERROR, error};
+}
+constexpr Step LinkLostIn(KroNetCtlState state) {
+  return {state, KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_CAUSE_LINK_LOST};
+}
+constexpr Step ScannedIn(KroNetCtlState state, uint32_t error = 0) {
+  return {state, state, KRO_NET_CTL_CAUSE_SCAN_DONE, error};
+}
+
+constexpr Step kUnplugged = FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x80412115);
+constexpr Step kReplugged = FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x804121a4);
 
 class NetCtlTest : public ControlTest {
  protected:
@@ -26,9 +46,9 @@ class NetCtlTest : public ControlTest {
     return testing::AssertionFailure() << "refused: " << std::hex << result_of_request;
   }
 
-  testing::AssertionResult Disconnects(int32_t from_state = 3) {
+  testing::AssertionResult Disconnects(KroNetCtlState state = KRO_NET_CTL_STATE_IPOBTAINED) {
     kroNetCtlDisconnectHul();
-    return steps_.Follow({{from_state, 0, 1}});
+    return steps_.Follow({DisconnectedFrom(state)});
   }
 
   // With a static address, which saves the time of DHCP.

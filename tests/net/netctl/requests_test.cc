@@ -15,7 +15,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr Step kNoInterface = {1, 0, 5, 0x80411302};
+constexpr Step kNoInterface = FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80411302);
 
 TEST(NetCtlAlone, AnswersBeforeItsStartAndSaysWhenThatFails) {
   int32_t value = 7;
@@ -58,7 +58,7 @@ TEST_F(NetCtlTest, HasSixteenCallbacks) {
   EXPECT_EQ(id, 3);
 
   kroNetCtlDisconnectHul();
-  EXPECT_TRUE(steps_.Follow(std::vector<Step>(15, {0, 0, 1})));
+  EXPECT_TRUE(steps_.Follow(std::vector(15, DisconnectedFrom(KRO_NET_CTL_STATE_DISCONNECTED))));
   kroNetCtlTermHul();
   EXPECT_TRUE(steps_.Rest().empty());
 }
@@ -116,7 +116,7 @@ TEST_F(NetCtlTest, LosesNoConnectThatFollowsADisconnectAtOnce) {
     kroNetCtlDisconnectHul();
     ASSERT_EQ(kroNetCtlConnectHul(), 0);
     ASSERT_TRUE(steps_.Reach(kRequested)) << round;
-    ASSERT_TRUE(Disconnects(1));
+    ASSERT_TRUE(Disconnects(KRO_NET_CTL_STATE_CONNECTING));
   }
 }
 
@@ -133,7 +133,8 @@ TEST_F(NetCtlTest, IsBusyUntilARetriedConnectionHasEnded) {
   int32_t id;
   ASSERT_EQ(kroNetCtlRegisterCallbackHul(ask, &answers, &id), 0);
   kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
-  EXPECT_TRUE(steps_.Follow({{3, 0, 5, 0x804121a4}, kRetried, kLinkUp, kObtained, {3, 0, 1}}));
+  EXPECT_TRUE(steps_.Follow(
+      {kReplugged, kRetried, kLinkUp, kObtained, DisconnectedFrom(KRO_NET_CTL_STATE_IPOBTAINED)}));
   EXPECT_THAT(answers.Rest(), testing::ElementsAre(0x80412187));
   kroNetCtlTermHul();
 }
@@ -153,7 +154,8 @@ TEST_F(NetCtlTest, IsReadyAndInformedWhenItsCallbacksRun) {
               testing::ElementsAre("80412109", "80412109", "10.7.0.7", "80412108"));
   EXPECT_TRUE(Connects(0));
   kroNetCtlTermHul();
-  EXPECT_THAT(steps_.Rest(), testing::ElementsAre(Step{3, 0, 1})) << "the end beats a request";
+  EXPECT_THAT(steps_.Rest(), testing::ElementsAre(DisconnectedFrom(KRO_NET_CTL_STATE_IPOBTAINED)))
+      << "the end beats a request";
 }
 
 TEST_F(NetCtlTest, EndsInAnyStateForManyCallersAtOnce) {
@@ -167,7 +169,7 @@ TEST_F(NetCtlTest, EndsInAnyStateForManyCallersAtOnce) {
       std::jthread callers[4];
       for (auto& caller : callers) caller = std::jthread([] { EXPECT_EQ(kroNetCtlTermHul(), 0); });
     }
-    EXPECT_THAT(steps_.Rest(), testing::ElementsAre(Step{last.to, 0, 1}));
+    EXPECT_THAT(steps_.Rest(), testing::ElementsAre(DisconnectedFrom(KroNetCtlState{last.to})));
     EXPECT_FALSE(IsUp("eth0"));
   }
 }
@@ -190,10 +192,10 @@ TEST_F(NetCtlTest, PacesRetriesAndStillHearsADisconnect) {
   KroNetCtlIfStat statistics;
   EXPECT_EQ(Code(kroNetCtlGetIfStatHul(&statistics)), 0x80412108);
 
-  std::this_thread::sleep_for(150ms);  // into the pause
+  ASSERT_TRUE(AwaitTimedWait(500ms, 1s)) << "the pause between two retries";
   const auto asked = Clock::now();
   kroNetCtlDisconnectHul();
-  EXPECT_TRUE(steps_.Reach({0, 0, 1}));
+  EXPECT_TRUE(steps_.Reach(DisconnectedFrom(KRO_NET_CTL_STATE_DISCONNECTED)));
   EXPECT_LT(Clock::now() - asked, 1s);
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_PROXY_ENABLED), 0x80412108);
 }
@@ -218,13 +220,13 @@ TEST_F(NetCtlTest, DisconnectsWhenFrozenAndAtItsEnd) {
   Init(StaticEthernet("10.7.0.7"));
   ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));
   EXPECT_EQ(kroNetCtlFreezeLibnetctlHul(77), 0);
-  EXPECT_TRUE(steps_.Follow({{3, 0, 1}}));
+  EXPECT_TRUE(steps_.Follow({DisconnectedFrom(KRO_NET_CTL_STATE_IPOBTAINED)}));
   ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
   EXPECT_EQ(kroNetCtlNotifyProcessExitHul(77), 0);
   EXPECT_EQ(kroNetCtlUnfreezeLibnetctlHul(), 0);
 
   EXPECT_EQ(kroNetCtlTermHul(), 0);
-  EXPECT_THAT(steps_.Rest(), testing::ElementsAre(Step{3, 0, 1}));
+  EXPECT_THAT(steps_.Rest(), testing::ElementsAre(DisconnectedFrom(KRO_NET_CTL_STATE_IPOBTAINED)));
   EXPECT_FALSE(IsUp("lo"));
   Init(StaticEthernet("10.7.0.7"));
   EXPECT_TRUE(IsUp("lo"));
@@ -255,7 +257,9 @@ TEST_F(NetCtlTest, SurvivesCallsFromEverywhereWhileItStartsAndEnds) {
     }
     for (int round = 0; round < 5; ++round) {
       ASSERT_EQ(kroNetCtlInitHul(0x8000, 20, 0x8000, 20, nullptr), 0);
-      std::this_thread::sleep_for(300ms);
+      int32_t id;
+      ASSERT_EQ(kroNetCtlRegisterCallbackHul(StepRecorder::Record, &steps_, &id), 0);
+      EXPECT_EQ(steps_.Next(15).size(), 15u);
       ASSERT_EQ(kroNetCtlTermHul(), 0);
     }
   }

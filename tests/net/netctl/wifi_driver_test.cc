@@ -51,7 +51,7 @@ class WifiDriverTest : public NetCtlTest {
 
   // Returns the driver's request.
   std::string Scan(std::vector<const char*> ssids, const KroNetCtlScanParam* parameters = nullptr,
-                   const Step& end = {0, 0, 0}) {
+                   const Step& end = ScannedIn(KRO_NET_CTL_STATE_DISCONNECTED)) {
     EXPECT_EQ(kroNetCtlScanHul(ssids.data(), ssids.size(), parameters), 0);
     EXPECT_TRUE(steps_.Follow({end}));
     return requests.Rest().back();
@@ -96,7 +96,7 @@ TEST_F(WifiDriverTest, EachKindOfScanKeepsItsResults) {
 TEST_F(WifiDriverTest, AScanLeavesTheConnectionAlone) {
   const KroNetCtlConnectConf conf = WifiConf("Cafe", 0, "");
   ASSERT_TRUE(Connects(kroNetCtlConnectConfHul(&conf)));
-  Scan({}, nullptr, {3, 3, 0});
+  Scan({}, nullptr, ScannedIn(KRO_NET_CTL_STATE_IPOBTAINED));
   EXPECT_THAT(lab::Run("ip route"), testing::HasSubstr("10.8.0.0/24 dev wlan0"));
   EXPECT_TRUE(Disconnects());
 }
@@ -127,12 +127,12 @@ TEST_F(WifiDriverTest, AScanThatRunsKeepsOthersOutAndOneThatFailsHasNoResults) {
   EXPECT_EQ(Code(kroNetCtlGetScanInfoBssidHul(&info_.bssid, 1)), 0x80412199);
   EXPECT_EQ(kroNetCtlGetScanInfoBssidForSsidListScanHul(&info_.bssid, 1), 0);
   go_on.set_value();
-  EXPECT_TRUE(steps_.Follow({{0, 0, 0, 0x80410110}}));
+  EXPECT_TRUE(steps_.Follow({ScannedIn(KRO_NET_CTL_STATE_DISCONNECTED, 0x80410110)}));
   EXPECT_THAT(Found(kroNetCtlGetScanInfoBssidHul), ElementsAre());
 
   lab::Run("ip link delete wlan0");
   ASSERT_EQ(kroNetCtlScanHul(nullptr, 0, nullptr), 0);
-  EXPECT_TRUE(steps_.Follow({{0, 0, 0, 0x80411302}}));
+  EXPECT_TRUE(steps_.Follow({ScannedIn(KRO_NET_CTL_STATE_DISCONNECTED, 0x80411302)}));
 }
 
 TEST_F(WifiDriverTest, AScanRequestHoldsOnlyWhatWasGiven) {
@@ -217,7 +217,7 @@ TEST_F(WifiDriverTest, AJoinIsRepeatedWhereThatMayHelp) {
     stand_in = [&](std::span<uint8_t>) { return static_cast<int32_t>(row.error); };
     const KroNetCtlConnectConf conf = WifiConf("Home", row.security, "thirteen char");
     ASSERT_EQ(kroNetCtlConnectConfHul(&conf), 0);
-    ASSERT_TRUE(steps_.Follow({kRequested, {1, 0, 5, row.error}}));
+    ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, row.error)}));
     std::string authentications;
     for (const std::string& request : requests.Rest()) authentications += '0' + request[48];
     EXPECT_EQ(authentications, row.authentications);
@@ -229,7 +229,7 @@ TEST_F(WifiDriverTest, AJoinIsRepeatedWhereThatMayHelp) {
   };
   const KroNetCtlConnectConf conf = WifiConf("Cafe", 0, "");
   ASSERT_EQ(kroNetCtlConnectConfHul(&conf), 0);
-  EXPECT_TRUE(steps_.Follow({kRequested, {1, 0, 1}}));
+  EXPECT_TRUE(steps_.Follow({kRequested, DisconnectedFrom(KRO_NET_CTL_STATE_CONNECTING)}));
   EXPECT_EQ(requests.Rest().size(), 1u);
 }
 

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <chrono>
 #include <ostream>
 #include <utility>
@@ -10,6 +11,8 @@
 
 #include "lab/network_lab.h"
 #include "net/libnet/started.h"
+#include "platform/wait.h"
+#include "support/eventually.h"
 #include "support/inbox.h"
 #include "support/sample_settings.h"
 #include "system/regmgr/regmgr.h"
@@ -60,6 +63,21 @@ class ControlTest : public StartedTest {
   void LoadSettings(const SettingChanges& changes) {
     MakeSampleDevice(device_, changes);
     kroRegMgrModuleStart();
+  }
+
+  // Moves time by a second, and returns when `machines` have noticed that and wait again: those
+  // that run or are to retry look at their settings once a second. So they have dealt with all that
+  // had happened before.
+  static bool PassASecond(int machines = 1) {
+    using std::chrono::seconds;
+    const platform::Deadline next_look = platform::After(seconds(2));
+    platform::PassTime(seconds(1));
+    return Eventually([=] {
+      const platform::Deadline latest = platform::After(seconds(1));
+      return std::ranges::count_if(platform::PendingDeadlines(), [=](platform::Deadline deadline) {
+               return next_look <= deadline && deadline <= latest;
+             }) >= machines;
+    });
   }
 };
 
