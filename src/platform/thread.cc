@@ -7,6 +7,7 @@
 #include <memory>
 #include <new>
 #include <set>
+#include <thread>
 #include <utility>
 
 #include "base/mutex.h"
@@ -100,6 +101,27 @@ void* RunThread(void* argument) {
   return work.entry(work.argument);
 }
 
+int32_t TryToCreate(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
+                    void* argument, const char* name) try {
+  auto work = std::make_unique<Work>(Work{entry, argument});
+  auto place = std::set<pthread_t>{0}.extract(0);  // nothing may fail once there is a thread
+  const pthread_t before = *thread;
+  // The thread waits for this lock before it calls `entry`, which may free what `thread` points at.
+  base::Lock lock(running_mutex);
+  const int error = pthread_create(thread, attributes, RunThread, work.get());
+  if (error != 0) {
+    *thread = before;
+    return ThreadResult(error);
+  }
+  work.release();
+  place.value() = *thread;
+  RunningThreads().insert(std::move(place));
+  if (name != nullptr) NameThread(*thread, name);
+  return 0;
+} catch (const std::bad_alloc&) {
+  return kNoMemory;
+}
+
 }  // namespace
 
 int32_t InitMutexAttributes(pthread_mutexattr_t* attributes) {
@@ -185,24 +207,13 @@ int32_t SetPriority(pthread_attr_t* attributes, int32_t priority) {
 }
 
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
-                     void* argument, const char* name) try {
-  auto work = std::make_unique<Work>(Work{entry, argument});
-  auto place = std::set<pthread_t>{0}.extract(0);  // nothing may fail once there is a thread
-  const pthread_t before = *thread;
-  // The thread waits for this lock before it calls `entry`, which may free what `thread` points at.
-  base::Lock lock(running_mutex);
-  const int error = pthread_create(thread, attributes, RunThread, work.get());
-  if (error != 0) {
-    *thread = before;
-    return ThreadResult(error);
+                     void* argument, const char* name) {
+  int32_t result = TryToCreate(thread, attributes, entry, argument, name);
+  for (int attempts_left = 4; result == kWouldBlock && attempts_left > 0; --attempts_left) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    result = TryToCreate(thread, attributes, entry, argument, name);
   }
-  work.release();
-  place.value() = *thread;
-  RunningThreads().insert(std::move(place));
-  if (name != nullptr) NameThread(*thread, name);
-  return 0;
-} catch (const std::bad_alloc&) {
-  return kNoMemory;
+  return result;
 }
 
 int32_t GetThreadPriority(pthread_t thread, int32_t* priority) {

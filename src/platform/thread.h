@@ -60,7 +60,8 @@ int NearestPriority(int policy, int32_t priority);
 int32_t SetPriority(pthread_attr_t* attributes, int32_t priority);
 
 // Starts a thread. `attributes` and `name` may be null. `*thread` and the name are set before
-// `entry` is called. If the call fails, `*thread` stays as it was.
+// `entry` is called. Most services start their threads only once, so if Linux lacks memory or room
+// for another thread, this tries again for 40 ms. If the call fails, `*thread` stays as it was.
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                      void* argument, const char* name = nullptr);
 

@@ -12,6 +12,8 @@
 #include <memory>
 #include <string>
 
+#include "support/system_calls.h"
+
 namespace {
 
 std::atomic<int64_t> seconds_behind{0};
@@ -114,6 +116,23 @@ TEST(TimeoutTest, SettingTheClockDoesNotEndAWait) {
   seconds_behind = 0;
   pthread_rwlock_unlock(&held_lock);
   pthread_mutex_unlock(&held_mutex);
+}
+
+TEST(ThreadTest, StartsThoughTheSystemRefusesItOnce) {
+  int calls = 0;
+  bool ran = false;
+  const auto refuse_once = [&](const SystemCall&) { return ++calls == 1 ? EAGAIN : 0; };
+  InterceptCalls({SYS_clone, SYS_clone3}, refuse_once, [&] {
+    const auto run = [](void* told) -> void* {
+      *static_cast<bool*>(told) = true;
+      return nullptr;
+    };
+    pthread_t thread;
+    ASSERT_EQ(CreateThread(&thread, nullptr, run, &ran), 0);
+    pthread_join(thread, nullptr);
+  });
+  EXPECT_EQ(calls, 2);
+  EXPECT_TRUE(ran);
 }
 
 TEST(ThreadTest, TinyStackAndForeignPriorityWillDo) {

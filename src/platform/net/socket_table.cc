@@ -16,9 +16,11 @@ namespace platform {
 namespace {
 
 // Returns the descriptor that ends a wait of the calling thread. One for each thread is enough,
-// since it waits for one socket at a time.
+// since it waits for one socket at a time. Returns -1 if there is none now; the next call tries
+// again.
 int ThreadWake() {
-  thread_local const base::Descriptor wake(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
+  thread_local base::Descriptor wake;
+  if (!wake) wake = base::Descriptor(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK));
   return wake.get();
 }
 

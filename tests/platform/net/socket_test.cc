@@ -12,6 +12,7 @@
 
 #include "platform/net/event_set.h"
 #include "support/eventually.h"
+#include "support/system_calls.h"
 
 namespace platform {
 namespace {
@@ -162,6 +163,17 @@ TEST(Socket, GivesUpWhenTheTimeIsOver) {
     result = Send(pair.client, data, 0);
   } while (result > 0);
   EXPECT_EQ(result, -kWouldBlock);
+}
+
+TEST(Socket, CanWaitAgainAfterTheSystemHasRefusedIt) {
+  const Pair pair;
+  ASSERT_EQ(SetOption(pair.client, kReceiveTimeout, 1000), 0);
+  int calls = 0;
+  const auto refuse_once = [&](const SystemCall&) { return ++calls == 1 ? EMFILE : 0; };
+  InterceptCalls({SYS_eventfd2}, refuse_once, [&] {
+    EXPECT_EQ(ReceiveText(pair.client, 1), "error -55");
+    EXPECT_EQ(ReceiveText(pair.client, 1), "error -35");
+  });
 }
 
 TEST(Socket, WaitsWithoutMovingData) {

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "support/device_settings.h"
+#include "support/system_calls.h"
 #include "system/regmgr/settings_file.h"
 
 namespace {
@@ -238,6 +239,22 @@ TEST_F(SettingsFile, IsMissing) {
   int32_t number;
   EXPECT_EQ(kroRegMgrGetInt(setting::kTimeZone, &number), base::ErrorCode(0x800d8402));
   EXPECT_EQ(kroRegMgrSetInt(setting::kTimeZone, 1), KRO_REGMGR_ERROR_READ_ONLY);
+}
+
+TEST_F(SettingsFile, IsReadWhicheverCallFailsOnce) {
+  const Record record = {7, SettingType::kText, 3, 0, 0, 0};
+  Load(1, {&record, 1}, "abc");
+  int calls_before_failure = 0;
+  const auto judge = [&](const SystemCall&) {
+    return calls_before_failure > 0 && --calls_before_failure == 0 ? EIO : 0;
+  };
+  InterceptCalls({SYS_openat2, SYS_read}, judge, [&] {
+    for (int call = 1; calls_before_failure == 0; ++call) {
+      calls_before_failure = call;
+      kroRegMgrModuleStart();
+      EXPECT_EQ(Ask(7, SettingType::kText, 3), (Answer{0, "abc"})) << call;
+    }
+  });
 }
 
 TEST_F(SettingsFile, HasMoreRecordsThanThereIsRoomFor) {
