@@ -30,7 +30,7 @@ TEST_F(InterfaceConfig, ComesUpAndGoesDown) {
   EXPECT_EQ(Addresses("eth0"), "10.7.0.50/24\n");
   EXPECT_THAT(lab::Run("ip route"), HasSubstr("default via 10.7.0.1 dev eth0"));
 
-  // An address that stayed has its subnet again.
+  // The address has stayed, so its subnet's route comes back with the interface.
   EXPECT_EQ(kroNetConfigDownInterface(KRO_NET_IF_ETH0), 0);
   EXPECT_EQ(lab::Run("ip link show eth0 up; ip route"), "");
   EXPECT_EQ(kroNetConfigUpInterface(KRO_NET_IF_ETH0), 0);
@@ -67,14 +67,14 @@ TEST_F(InterfaceConfig, AddressesAreReplacedOrAdded) {
 
   EXPECT_EQ(kroNetConfigDelIfaddr(KRO_NET_IF_ETH0), 0);
   EXPECT_EQ(Addresses("eth0"), "10.7.0.50/24 brd 10.7.0.255\n");
-  // As DHCP begins.
+  // This is how a DHCP client may begin: it sets 0.0.0.0.
   const KroNetInAddr none = 0, all = ~0u;
   EXPECT_EQ(kroNetConfigSetIfaddr(KRO_NET_IF_ETH0, &none, &all, &none), 0);
   EXPECT_EQ(Addresses("eth0"), "");
 }
 
 TEST_F(InterfaceConfig, TheLoopbackAddressIsNotSetTwice) {
-  // A route that would go with the address.
+  // This route would disappear together with the address.
   lab::Run("ip route add 10.5.0.0/16 dev lo src 127.0.0.1");
   const KroNetInAddr loopback = Ipv4(127, 0, 0, 1);
   EXPECT_EQ(___kro_net_ctl_up(KRO_NET_IF_LO0, loopback, Ipv4(255, 0, 0, 0), 0), 0);

@@ -25,13 +25,13 @@ class EventLog {
     self.text_ += text;
   }
 
-  // The events since the last call, with their codes: "7 0 5:80411504".
+  // Returns the events since the last call, with their codes: "7 0 5:80411504".
   std::string Take() {
     const std::lock_guard hold(lock_);
     return std::exchange(text_, {});
   }
 
-  // Waits until they begin with `expected`, and takes that much.
+  // Waits until the events begin with `expected`, and takes that many.
   testing::AssertionResult Await(const std::string& expected) {
     const auto enough = [&] {
       const std::lock_guard hold(lock_);

@@ -13,7 +13,7 @@
 
 using Bytes = std::vector<uint8_t>;
 
-// Of four bytes.
+// Returns the address that lies in these four bytes, such as "10.7.0.50".
 std::string Dotted(const void* address);
 
 struct Fields {
@@ -27,11 +27,13 @@ struct Fields {
   std::string hardware = "020000000001";
 };
 
-// The header, the cookie and `options` as they are, without end or padding.
+// Returns a datagram with the header, the cookie and exactly these options: no end option and no
+// padding.
 Bytes Datagram(const Fields& fields, std::string_view options);
 
-// From the cookie to the end option, with a space between two options.
+// Returns the datagram's options, up to the end option, with a space between two of them.
 std::string OptionsOf(const Bytes& datagram);
 
-// Every truncation of `datagram`, then `count` copies with a few random bytes changed or added.
+// Returns `datagram` cut off at every length, then `count` copies with a few random bytes changed
+// or added.
 std::vector<Bytes> Damaged(const Bytes& datagram, int count, std::mt19937& random);

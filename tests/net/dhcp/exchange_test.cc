@@ -30,8 +30,8 @@ class ExchangeTest : public ClientTest {
                     options + "ff");
   }
 
-  // Takes packets up to the next such message, which later replies then answer. On a slow machine
-  // repetitions of the message before may come between.
+  // Takes packets up to the next message of this kind; replies then answer that one. On a slow
+  // machine the message before may be repeated first.
   void Expect(const std::string& what, std::chrono::milliseconds limit = 0ms,
               std::chrono::milliseconds step = 100ms) {
     do {
@@ -121,8 +121,9 @@ TEST_F(ExchangeTest, FourUnansweredRequestsLeadBackToTheSearch) {
 }
 
 TEST_F(ExchangeTest, AnAckAtTheLastMomentHolds) {
-  // The fourth REQUEST's time ends after 31 to 33 seconds; with the same seed, after the same in
-  // each round. The ACK comes ever later, so the last that are in time have their ARP check then.
+  // The client waits 31 to 33 seconds after its fourth REQUEST. The seed makes that time the same
+  // in each round. The ACK comes a little later in each round, so the last ACK that still counts
+  // arrives just before the time is over, and its ARP check ends after that.
   for (auto wait = 30'400ms;; wait += 200ms) {
     BeginRequesting();
     for (const auto delay : {5s, 9s}) wire_.Pass(delay);
@@ -391,7 +392,7 @@ TEST_F(ExchangeTest, OnlyALeaseIsReleased) {
   BeginRequesting();
   EXPECT_EQ(kroNetDhcpStop(KRO_NET_IF_ETH0), 0);
   EXPECT_THAT(wire_.TakeAll(), Not(testing::Contains("RELEASE")));
-  // One for the server 0.0.0.0 would not show on the cable.
+  // A message to the server 0.0.0.0 would not show on the cable.
   EXPECT_EQ(lab::Run("awk '/^Udp: [0-9]/ {printf $5}' /proc/net/snmp"), "0") << "datagrams sent";
 }
 
@@ -402,7 +403,7 @@ TEST_F(ExchangeTest, DamagedPacketsDoNoHarm) {
   std::mt19937 random(1);
   const std::string lease = kServer + kSubnet + "330400000078 3a040000003c 06080a0700010a070002";
   std::set<int32_t> states;
-  // Each is aimed at the transaction of the moment, so that the damage reaches every state.
+  // Each message belongs to the current transaction, so that the damage reaches every state.
   const auto send = [&](Bytes datagram) {
     for (Packet sent; (sent = wire_.Take()).what != "nothing";) {
       if (!sent.datagram.empty()) last_ = sent;

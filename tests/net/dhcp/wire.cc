@@ -50,7 +50,8 @@ bool HasUnreadPackets(std::string_view name) {
   });
 }
 
-// Leaves out the ARP of the kernel, whose sender is a leased address, and all else but DHCP.
+// Ignores everything but DHCP and the ARP of the code under test. ARP of the kernel is known by its
+// sender, which is a leased address.
 Packet Decode(std::span<const uint8_t> frame) {
   Packet packet;
   packet.to_hardware = base::ToHex(frame.first(6));

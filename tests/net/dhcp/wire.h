@@ -1,5 +1,5 @@
-// A cable of the lab as a test holds it: it sees what the console sends, sends to the client or the
-// server from the world's end, and lets time pass for them.
+// A cable of the lab with the test at its other end. The test sees what the console sends, sends to
+// the DHCP client or server, and lets time pass for them.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -27,13 +27,13 @@ struct Packet {
   std::string route;        // "0.0.0.0:68 > 255.255.255.255:67"
   std::string to_hardware;  // in hexadecimal
   Bytes datagram;
-  // It was sent between these two monotonic times.
+  // The packet was sent after this monotonic time, and before `not_after`.
   std::chrono::microseconds not_before = {};
   std::chrono::microseconds not_after = {};
 };
 
-// Whether `later` can have followed `earlier` after that long. A slow machine makes this less
-// exact, but never false.
+// Returns whether `later` can have followed `earlier` after a time between `least` and `most`. On a
+// slow machine the times of packets are less exact, but the answer is never wrongly false.
 testing::AssertionResult Follows(const Packet& earlier, const Packet& later,
                                  std::chrono::milliseconds least, std::chrono::milliseconds most);
 
@@ -44,20 +44,24 @@ class Wire {
   Wire(Side side, const std::string& console_end, const std::string& world_end);
 
   void Broadcast(const Bytes& datagram);
-  // These return only when the console has done all that is due.
+  // Sends a datagram, and returns when the console has dealt with it.
   void Send(const Bytes& datagram);
+  // Sends an ARP packet, and returns when the console has dealt with it.
   void SendArp(const Bytes& packet);
-  // `hardware` says that it has `address`.
+  // Sends an ARP packet in which the host `hardware` says that it has `address`, and returns when
+  // the console has dealt with it.
   void Announce(const std::string& address, const std::string& hardware = "020000000099");
+  // Moves time, and returns when the console has done all that is due by then.
   void Pass(std::chrono::milliseconds time);
 
-  // The oldest packet that wasn't taken yet, if there is one by now; within a while of real
-  // time; within the time that it lets pass in small steps.
+  // Returns the oldest packet that the test hasn't taken yet, or "nothing" if there is none.
   Packet Take();
+  // Does the same, but waits for a packet for a while of real time.
   Packet Await();
+  // Does the same, but moves time in small steps until there is a packet or `limit` has passed.
   Packet Next(std::chrono::milliseconds limit,
               std::chrono::milliseconds step = std::chrono::milliseconds(100));
-  // The `what` of all that there are by now.
+  // Takes all packets that there are by now, and returns their `what`.
   std::vector<std::string> TakeAll();
 
  private:
@@ -81,7 +85,7 @@ class LabTest : public testing::Test {
 
   // Ends the lab's own DHCP server.
   static void KillRouter();
-  // As "10.7.0.50/24 169.254.1.3/16".
+  // Returns the interface's addresses, such as "10.7.0.50/24 169.254.1.3/16".
   static std::string Addresses(const std::string& interface);
 
   TestDevice device_{lab::OwnNetwork()};

@@ -7,10 +7,12 @@
 #include "net/apctl/apctl_steps.h"
 #include "net/netctl/netctl_fixture.h"
 
-// The registry never changes while the process runs, so the linker leads its integers through here.
+// While this is true, the settings say that neither network is allowed.
 std::atomic<bool> switched_off = false;
 std::atomic<int> missing_settings_asked = 0;
 extern "C" int32_t __real__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value);
+// The registry never changes while the process runs. So the linker makes all calls of
+// kroRegMgrGetInt go through this function, which can change the answer.
 extern "C" int32_t __wrap__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value) {
   const int32_t result = __real__Z15kroRegMgrGetIntjPi(id, value);
   if (result != 0) ++missing_settings_asked;
@@ -27,7 +29,7 @@ class NetModuleTest : public NetCtlTest {
  protected:
   ~NetModuleTest() override { netTerm(); }
 
-  // As netInit, but with the callbacks in place before the first step.
+  // Does what netInit does, but adds the callbacks before the first step.
   void StartBoth(const SettingChanges& changes) {
     Init(changes);
     ASSERT_EQ(kroNetApctlInitHul(0x8000, 20), 0);

@@ -121,7 +121,7 @@ TEST_F(ConnectionTest, SetsItsInterfaceUpAgainWhileItWaitsForACable) {
   EXPECT_TRUE(steps_.Follow({kRequested, kLinkUp}));
 }
 
-// Nothing but the cable's event tells that it was pulled or plugged in.
+// The event comes only once. If it were lost, nobody would notice that the cable was pulled.
 TEST_F(ConnectionTest, HeedsACableEventThatItCouldNotReadAtFirst) {
   Init(StaticEthernet("10.7.0.7"));
   ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));
@@ -164,7 +164,7 @@ TEST_F(ConnectionTest, FollowsAnInterfaceThatComesAndGoes) {
   ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
   ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80411302)}));
 
-  // Replaced while the connection waits for its cable.
+  // The interface is replaced while the connection waits for its cable.
   lab::Run(make + "; until ip link show eth0 up | grep -q eth0; do sleep 0.01; done");
   lab::Run("ip link delete eth0; " + make + "; " + plug_in);
   ASSERT_TRUE(steps_.Reach(kObtained));
@@ -387,7 +387,7 @@ TEST_F(RyxCallbackTest, TellsOfAnAddressThatCameBeforeTheClient) {
   EXPECT_THAT(events_.Rest(), ElementsAre("3 0 10.7.0.7", "1 8041210e "));
 }
 
-// For the thread sanitizer: the client is complete before the state thread can see it.
+// This is for the thread sanitizer: the client must be complete before the state thread can see it.
 TEST_F(RyxCallbackTest, MayComeAndGoWhileStepsAreMade) {
   Init();
   const KroNetCtlConnectConf conf = WifiConf("Cafe", 0, "");

@@ -51,7 +51,7 @@ class NetCtlTest : public ControlTest {
     return steps_.Follow({DisconnectedFrom(state)});
   }
 
-  // With a static address, which saves the time of DHCP.
+  // Returns settings for a Wi-Fi network, with a static address because DHCP takes longer.
   static KroNetCtlConnectConf WifiConf(const char* ssid, int32_t security, const std::string& key) {
     KroNetCtlConnectConf conf = {};
     conf.device = KRO_NET_CTL_DEVICE_WIFI;
@@ -64,7 +64,8 @@ class NetCtlTest : public ControlTest {
     return conf;
   }
 
-  // The answer, or the error. The buffer has just the answer's size, for the sanitizer.
+  // Returns the answer of kroNetCtlGetInfoHul, or its error. The buffer has just the answer's size,
+  // so that the sanitizer sees what is written behind it.
   template <typename T = int32_t>
   static int64_t Number(int32_t code) {
     const auto value = std::make_unique<T>();

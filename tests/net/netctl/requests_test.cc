@@ -120,7 +120,7 @@ TEST_F(NetCtlTest, LosesNoConnectThatFollowsADisconnectAtOnce) {
   }
 }
 
-// The connection that a retry has made is as much in the way as the first.
+// A connection that a retry has made keeps others out as well as the first one.
 TEST_F(NetCtlTest, IsBusyUntilARetriedConnectionHasEnded) {
   Init(StaticEthernet("10.7.0.7"));
   ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));

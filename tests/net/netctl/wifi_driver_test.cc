@@ -16,13 +16,14 @@ namespace {
 using namespace std::string_literals;
 using testing::ElementsAre;
 
-Inbox<std::string> requests;  // of scans and joins, as long as their first word says
-// Set before a request is made.
+// The requests for scans and joins. The first word of each says how long it is.
+Inbox<std::string> requests;
+// If it is set, it answers such a request in the driver's place.
 std::function<int32_t(std::span<uint8_t> buffer)> stand_in;
 
 }  // namespace
 
-// In place of the platform's.
+// Replaces the platform's function of this name.
 int32_t platform::ControlDevice(const char* name, uint32_t code, std::span<uint8_t> buffer) {
   if (code == kWifiScan || code == kWifiJoin) {
     requests.Put({buffer.begin(), buffer.begin() + base::ByteReader(buffer).Little<uint32_t>()});

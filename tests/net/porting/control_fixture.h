@@ -32,19 +32,19 @@ struct Step {
 
 class StepRecorder : public Inbox<Step> {
  public:
-  // The callback; its argument is the recorder.
+  // A callback that records the steps. Its argument is the recorder.
   static void Record(int32_t from, int32_t to, int32_t cause, int32_t value, int32_t, void* self) {
     static_cast<StepRecorder*>(self)->Put({from, to, cause, Code(value)});
   }
 
-  // Whether these come next.
+  // Returns whether the next steps are these.
   testing::AssertionResult Follow(const std::vector<Step>& expected) {
     const std::vector<Step> steps = Next(expected.size());
     if (steps == expected) return testing::AssertionSuccess();
     return testing::AssertionFailure() << "the steps were " << testing::PrintToString(steps);
   }
 
-  // Whether this one comes, after any others.
+  // Returns whether this step comes, perhaps after others.
   testing::AssertionResult Reach(const Step& expected) {
     std::vector<Step> passed;
     for (std::vector<Step> next; passed.size() < 50 && !(next = Next(1)).empty();) {
@@ -59,7 +59,7 @@ class ControlTest : public StartedTest {
  protected:
   ControlTest() : StartedTest(lab::OwnNetwork()) {}
 
-  // Not while a machine runs.
+  // No state machine may be running.
   void LoadSettings(const SettingChanges& changes) {
     MakeSampleDevice(device_, changes);
     kroRegMgrModuleStart();

@@ -141,11 +141,11 @@ TEST_F(PppoeClientTest, EveryEndThatNobodyAskedForIsAnError) {
       {"echo 'PADS: Generic-Error: no'; exit 1", 0x80411411},
       {"session; exit 19", 0x80411412},
       {"session; exit 10", 0x80411414},
-      // Without a reason.
+      // These end without a known reason.
       {"echo 'PADO: something new'; exit 1", 0x80411407},
       {"session; exit 0", 0x80411407},
       {"session; kill -KILL $$", 0x80411407},
-      // Addresses without an interface.
+      // There are addresses, but no interface.
       {"echo 'local  IP address 10.9.0.2'; echo 'remote IP address 10.9.0.1'; stay", 0x80411309},
   };
   for (const auto& [script, code] : kCases) {
@@ -167,7 +167,7 @@ TEST_F(PppoeClientTest, AFailedStartLeavesRoomForTheNext) {
   setenv("PATH", path.c_str(), 1);
   EXPECT_EQ(Code(kroNetPppoeStop(0)), 0x80411406);
 
-  // A peer that never assigns an address.
+  // This peer never assigns an address.
   ASSERT_EQ(Start(), 0u);
   EXPECT_EQ(kroNetPppoeStop(0), 0);
   EXPECT_THAT(Events(0), ElementsAre(Event(2, 0)));

@@ -46,7 +46,7 @@ class Query {
 struct Reply {
   enum Kind {
     kAnswer,
-    kDenial,  // there is no such name, or the server refuses to answer: asking others is no use
+    kDenial,         // there is no such name, or the server refuses to answer
     kServerFailure,  // this server can't answer, another one may
     kTruncated,      // the reply was too long for UDP, and can be had over TCP
     kCutShort,       // the reply ends inside a record, but doesn't say that it is truncated

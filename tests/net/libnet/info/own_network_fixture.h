@@ -15,7 +15,7 @@ class OwnNetworkTest : public StartedTest {
  protected:
   OwnNetworkTest() : StartedTest(lab::OwnNetwork()) {}
 
-  // Without the calls under test.
+  // Brings "eth0" up and gives it an address, without the calls under test.
   static void ConnectEth0() {
     lab::Run("ip link set eth0 up && ip address add 10.7.0.50/24 dev eth0");
     lab::AwaitLink("srv0");

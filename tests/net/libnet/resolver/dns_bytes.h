@@ -16,7 +16,7 @@ constexpr int kCname = 5;
 constexpr int kPtr = 12;
 constexpr int kTxt = 16;
 
-// The flags of a good reply, to which a reply code is added.
+// The flags of a good reply. A reply code can be added to them.
 constexpr int kReply = 0x8180;
 constexpr int kTruncated = 0x0200;
 
@@ -45,7 +45,7 @@ inline std::string Record(const std::string& owner, int type, const std::string&
          data;
 }
 
-// The asked name is 1.2.3.`last`.
+// A record that says that the asked name has the address 1.2.3.`last`.
 inline std::string Address(char last = 4, uint32_t ttl = 0) {
   return Record(kAskedName, kA, "\1\2\3"s + last, ttl);
 }
@@ -62,7 +62,7 @@ inline std::string Message(uint16_t id, int flags, const std::string& question,
 
 inline const std::string kOptionsRecord = Record("\0"s, 41, "", 0, 768);
 
-// In a block of just their size, where the sanitizer sees a read past the end.
+// Copies a text into a block of just its size, so that the sanitizer sees a read past the end.
 inline std::vector<uint8_t> Bytes(const std::string& text) { return {text.begin(), text.end()}; }
 inline std::string Text(std::span<const uint8_t> bytes) { return {bytes.begin(), bytes.end()}; }
 

@@ -26,7 +26,7 @@ void TakeForever(const ServedQuery& query) {
   query.Send("");
 }
 
-// By UDP the truncated answer 1.2.3.9.
+// Answers over UDP with the address 1.2.3.9, marked as truncated.
 Script TruncateOr(Script over_tcp) {
   return [over_tcp](const ServedQuery& query) {
     query.tcp ? over_tcp(query) : query.Send(query.With({Address(9)}, kReply + kTruncated));
@@ -67,7 +67,7 @@ TEST_P(LookupTest, WhoIsAskedAfterWhatReply) {
       {nullptr, nullptr, "8041013d", "", ""},
       {nullptr, ReplyCode(2), "8041013d", "2u", "2u"},
       {ReplyCode(2), Answer, "1.2.3.4", "1u 2u", "2u"},
-      // From here on the second server is the one that has answered last.
+      // From here on the second server is asked first, because it has answered last.
       {TakeForever, TakeForever, "804101e2", "2u 1u 2u 1u 2u", "1u 2u 1u 2u 1u 2u"},
       {nullptr, ReplyCode(5), "804101e8", "2u", "2u"},
       {Answer, TakeForever, "1.2.3.4", "2u 1u", "1u"},

@@ -24,7 +24,7 @@ class ResolverFixture : public StartedTest {
     EXPECT_EQ(kroNetSetDnsInfoToKernel(&info, 0), 0);
   }
 
-  // What the set reports of the resolver; 0 for nothing.
+  // Returns the events that the epoll set reports for the resolver, or 0 if there is none.
   uint32_t NextEvent(int32_t timeout = -1) {
     KroNetEpollEvent event;
     if (kroNetEpollWait(set_.get(), &event, 1, timeout) != 1) return 0;
@@ -43,10 +43,11 @@ class ResolverFixture : public StartedTest {
   const net::Socket set_{kroNetEpollCreate("set", 0)};
 };
 
-// For what holds in both ways of waiting. The parameter is the flag for the start.
+// For tests that must pass for blocking and for asynchronous lookups. The parameter is the flag for
+// the start.
 class EitherWayFixture : public ResolverFixture, public testing::WithParamInterface<int32_t> {
  protected:
-  // The address as a text, or the result code in hexadecimal.
+  // Looks a host up. Returns its address as a text, or the result code in hexadecimal.
   std::string Resolve(const std::string& host, int32_t retries = 0, int32_t flags = 0,
                       int32_t timeout = kLongTime) {
     KroNetInAddr address = 0;
@@ -64,7 +65,7 @@ class EitherWayFixture : public ResolverFixture, public testing::WithParamInterf
     return Succeeds(started) ? host.data() : ResultText();
   }
 
-  // No attempt ends by itself, however slow the machine.
+  // A time-out that no attempt reaches, however slow the machine is.
   static constexpr int32_t kLongTime = 200'000'000;
 
  private:

@@ -119,7 +119,7 @@ TEST_F(ResolverTest, AbortsALookupThatWaitsInASet) {
   EXPECT_EQ(kroNetResolverAbort(resolver_, 0), 0);
   EXPECT_EQ(NextEvent(), KRO_NET_EPOLLABORT);
   EXPECT_EQ(NextEvent(0), 0u);
-  // An event that another thread's wait had taken just before.
+  // Another thread's wait may have taken this event just before the abort.
   EXPECT_FALSE(net::libnet_resolver_descriptor_cb({.ident = static_cast<uint64_t>(resolver_)}));
   EXPECT_EQ(LastResult(), 0x80410104);
   EXPECT_EQ(address_, 0u);
@@ -192,7 +192,8 @@ TEST_F(ResolverTest, OneWaitMovesManyLookupsOnWhileOthersBlock) {
                                   std::jthread(work, kAsync)};
 }
 
-// Its server truncates, and leaves connections unanswered until the test accepts the first.
+// The server's replies over UDP are truncated, and it leaves TCP connections unanswered until the
+// test accepts the first one.
 class SlowConnectionTest : public ResolverTest {
  protected:
   SlowConnectionTest() {

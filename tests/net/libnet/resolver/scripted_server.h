@@ -18,7 +18,7 @@
 #include "dns_bytes.h"
 
 struct ServedQuery {
-  // A reply to it.
+  // Returns a reply to this query.
   std::string With(const std::vector<std::string>& answers, int flags = dns_bytes::kReply) const {
     const auto id = static_cast<uint16_t>(uint8_t(bytes[0]) << 8 | uint8_t(bytes[1]));
     const std::string question = bytes.substr(12, bytes.find('\0', 12) + 5 - 12);
@@ -34,8 +34,8 @@ struct ServedQuery {
   std::function<void()> HangUp = {};  // otherwise a connection stays until the server ends
 };
 
-// What the servers were asked, in order: "1u 2u 2t" is the first and the second by UDP, then the
-// second by TCP.
+// The queries that the servers have got, in order: "1u 2u 2t" means that the first was asked by
+// UDP, then the second by UDP, then the second by TCP.
 class QueryLog {
  public:
   void Add(const std::string& entry) {
@@ -69,7 +69,8 @@ class ScriptedServer {
     thread_.join();
   }
 
-  // A stream has room for one connection that waits to be accepted; more are left unanswered.
+  // Opens a server's socket. For TCP it has room for one connection that waits to be accepted;
+  // further ones get no answer.
   static base::Descriptor Open(uint8_t number, int type) {
     base::Descriptor opened(socket(AF_INET, type, 0));
     const int on = 1;
@@ -127,6 +128,6 @@ class ScriptedServer {
   std::thread thread_;
 };
 
-// Scripts.
+// A script that answers with the address 1.2.3.4.
 inline void Answer(const ServedQuery& query) { query.Send(query.With({dns_bytes::Address()})); }
 inline void BeSilent(const ServedQuery&) {}
