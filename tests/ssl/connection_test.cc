@@ -6,6 +6,7 @@
 
 #include "lab/tls_peer.h"
 #include "ssl_fixture.h"
+#include "support/eventually.h"
 
 namespace {
 
@@ -20,8 +21,9 @@ KroNetSockInfo InfoOf(const Client& client) {
   return info;
 }
 
+// Returns when another thread's call waits for the client's socket.
 void AwaitWaiter(const Client& client) {
-  while ((InfoOf(client).marks & 0x3) == 0) std::this_thread::sleep_for(1ms);
+  EXPECT_TRUE(Eventually([&] { return (InfoOf(client).marks & 0x3) != 0; }));
 }
 
 void SetOption(const Client& client, int32_t option, int32_t value) {
@@ -47,7 +49,7 @@ class ConnectionTest : public SslTest {
   // Returns when the bytes are in the client's socket.
   void Deliver(const std::string& bytes) {
     peer_.SendRaw(bytes);
-    while (InfoOf(client_).receive_queue < std::ssize(bytes)) std::this_thread::sleep_for(1ms);
+    EXPECT_TRUE(Eventually([&] { return InfoOf(client_).receive_queue >= std::ssize(bytes); }));
   }
 
   lab::TlsPeer peer_{good_server_};
@@ -65,7 +67,7 @@ TEST_F(SslTest, OneThreadSendsWhileAnotherWaitsToReceive) {
   server.Signal(SIGSTOP);
   auto sender = Meanwhile([&] { return client.Send("abc\n"); });
   EXPECT_EQ(sender.wait_for(10s), std::future_status::ready);
-  EXPECT_EQ(receiver.wait_for(100ms), std::future_status::timeout);
+  EXPECT_EQ(receiver.wait_for(0s), std::future_status::timeout);
   server.Signal(SIGCONT);
   EXPECT_EQ(sender.get(), 4);
   EXPECT_EQ(receiver.get(), "cba\n");
@@ -89,7 +91,7 @@ TEST_F(ConnectionTest, GoesOnWhereItWouldHaveBlocked) {
   EXPECT_EQ(kroSslConnect(client_.id), ErrorCode(0x8095f00f));
   auto server = Meanwhile([&] { return peer_.Handshake(); });
   int32_t result;
-  while ((result = kroSslConnect(client_.id)) == ssl::kWouldBlock) std::this_thread::sleep_for(1ms);
+  EXPECT_TRUE(Eventually([&] { return (result = kroSslConnect(client_.id)) != ssl::kWouldBlock; }));
   ASSERT_EQ(result, 0);
   ASSERT_TRUE(server.get());
   EXPECT_EQ(client_.Receive(), "8095f00f");
@@ -138,7 +140,7 @@ TEST_F(ConnectionTest, KeepsToTheTimeOutOfEachDirection) {
 TEST_F(ConnectionTest, AnAbortEndsEachKindOfWait) {
   const auto expect_abort = [&](auto call) {
     auto waiting = Meanwhile(call);
-    while (kroNetSocketAbort(client_.socket.get(), 3) != 0) std::this_thread::sleep_for(1ms);
+    EXPECT_TRUE(Eventually([&] { return kroNetSocketAbort(client_.socket.get(), 3) == 0; }));
     EXPECT_EQ(waiting.get(), ErrorCode(0x80410104));
   };
   char byte;
@@ -292,7 +294,6 @@ TEST_F(SslTest, HandshakesRunSideBySideWhileRootsAreReloaded) {
   }
   while (running > 0) {
     EXPECT_EQ(Trust(listed_authority_), 0);
-    std::this_thread::sleep_for(1ms);
     EXPECT_EQ(kroSslUnloadCert(context_), 0);
   }
   threads.clear();

@@ -1,4 +1,4 @@
-// Every place where a call waits, and every way out of it.
+// Every place where a call waits, and every way to end the wait.
 
 #include <functional>
 #include <future>
@@ -11,7 +11,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-// A port whose queue of connections is full, so that a connect gets no answer.
+// A port whose queue of connections is full, so that nobody who connects gets an answer.
 class DeafPort {
  public:
   DeafPort() {
@@ -42,7 +42,7 @@ class WaitingTest : public ClientTest, public testing::WithParamInterface<int> {
  protected:
   ~WaitingTest() override { test_over_.set_value(); }
 
-  // A request whose Finish comes to wait for ever in the test's place.
+  // Makes a request whose Finish waits for ever, in the place that the test is about.
   int32_t NewRequest() {
     const std::string url = GetParam() == kConnect     ? deaf_.url()
                             : GetParam() == kHandshake ? "https://" + server_.host()
@@ -53,7 +53,7 @@ class WaitingTest : public ClientTest, public testing::WithParamInterface<int> {
     return request;
   }
 
-  // The result of the send, or else of the one read.
+  // Sends the request and reads once. Returns the result of the read, or the failure of the send.
   uint32_t Finish(int32_t request) {
     char room[100];
     const uint32_t sent = Send(request, upload_);
@@ -92,7 +92,7 @@ TEST_P(WaitingTest, EndsWithItsTimeOut) {
   const auto set = GetParam() == kConnect  ? kroHttpSetConnectTimeOut
                    : GetParam() == kUpload ? kroHttpSetSendTimeOut
                                            : kroHttpSetRecvTimeOut;
-  // A send that got rid of some bytes in its time is given that time again.
+  // The time-out for sending begins again if some bytes were sent in it, so it must be shorter.
   const auto timeout = GetParam() == kUpload ? 100'000us : 1'000'000us;
   ASSERT_EQ(set(request, timeout.count()), 0);
   const auto start = Clock::now();
@@ -151,7 +151,7 @@ TEST_F(AbortTest, EndsTheWaitForABusyConnection) {
   ASSERT_EQ(Send(holder), 0u);
   const int32_t waiter = NewGet(connection);
   auto sent = std::async(std::launch::async, [&] { return Send(waiter); });
-  EXPECT_EQ(sent.wait_for(50ms), std::future_status::timeout);
+  EXPECT_TRUE(AwaitTimedWait(20s));  // within the connect time-out of 30 s
   EXPECT_EQ(kroHttpAbortRequest(waiter), 0);
   EXPECT_EQ(sent.wait_for(2s), std::future_status::ready);
   EXPECT_EQ(sent.get(), 0x80431080);
@@ -170,7 +170,7 @@ TEST_F(AbortTest, EndsACallThatAServerKeepsBusy) {
     ScriptedServer server([&](Peer& peer) {
       peer.ReadRequest();
       peer.Send(flood.first);
-      // Slowly, or the bounds on such answers would end the call first.
+      // Slowly, because the client gives up by itself after too many of these.
       for (; peer.Send(flood.second); ++sent)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     });
@@ -222,7 +222,7 @@ TEST_F(AbortTest, EndsARequestThatNoCallRunsOn) {
   }
 }
 
-// While it moves from one connection to the next, there is none to abort.
+// While a request moves from one connection to the next, it has none that could be aborted.
 TEST_F(AbortTest, IsNotLostWhileTheRequestFollowsRedirects) {
   ScriptedServer silent([](Peer& peer) { peer.ReadToEnd(); });
   ScriptedServer second([&](Peer& peer) {

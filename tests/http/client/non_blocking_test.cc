@@ -1,4 +1,4 @@
-// Requests that never wait, and the one wait for all of them.
+// Requests that never wait, and the epoll handle with which one thread waits for all of them.
 
 #include <future>
 #include <semaphore>
@@ -194,14 +194,14 @@ TEST_F(NonBlockingTest, AWaitEndsWithAnAbortOrWithItsHandle) {
     return kroHttpWaitRequest(handle_, &event, 1, -1);
   };
   auto waited = std::async(std::launch::async, wait);
-  EXPECT_EQ(waited.wait_for(20ms), std::future_status::timeout);
+  EXPECT_TRUE(Eventually(IsBlocked));
   EXPECT_EQ(kroHttpAbortWaitRequest(handle_), 0);
   EXPECT_LT(waited.get(), 0);
   EXPECT_EQ(Code(wait()), 0x80431080);
 
   ASSERT_EQ(kroHttpCreateEpoll(context_, &handle_), 0);
   waited = std::async(std::launch::async, wait);
-  EXPECT_EQ(waited.wait_for(20ms), std::future_status::timeout);
+  EXPECT_TRUE(Eventually(IsBlocked));
   EXPECT_EQ(kroHttpTerm(context_), 0);
   EXPECT_LT(waited.get(), 0);
 }

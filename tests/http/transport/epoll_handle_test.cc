@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <future>
 
 #include "http/transport/transport_fixture.h"
+#include "support/eventually.h"
 
 namespace http {
 namespace {
@@ -31,6 +33,15 @@ std::vector<EpollHandle::Event> Wait(EpollHandle& handle, int32_t timeout = 0) {
   EXPECT_GE(count, 0);
   events.resize(std::max(count, 0));
   return events;
+}
+
+// Returns when a thread waits on an epoll handle, the only thing that these tests wait on.
+void AwaitWaiter() {
+  EXPECT_TRUE(Eventually([] {
+    KroNetSockInfo all[16];
+    const int32_t count = kroNetGetSockInfo(-1, all, std::size(all), 0);
+    return std::any_of(all, all + count, [](const auto& info) { return (info.marks & 0x3) != 0; });
+  }));
 }
 
 auto IsOnly(uint32_t events) { return ElementsAre(FieldsAre(kId, events)); }
@@ -84,7 +95,7 @@ TEST_F(EpollHandleTest, BytesThatHaveLeftTheSocketAreReadable) {
   PeerSends("ab");
   EXPECT_EQ(Receive(1), "a");
   auto waiting = std::async(std::launch::async, [&] { return Wait(*handle_, kLong); });
-  std::this_thread::sleep_for(20ms);
+  AwaitWaiter();
   ASSERT_EQ(transport_.Watch(handle_, kId, KRO_NET_EPOLLIN), 0);
   ASSERT_EQ(waiting.wait_for(20s), std::future_status::ready);
   EXPECT_THAT(waiting.get(), IsOnly(KRO_NET_EPOLLIN));
@@ -110,13 +121,16 @@ TEST_F(EpollHandleTest, AWatchMovesToAnotherHandleAndOutlivesIt) {
 }
 
 TEST_F(EpollHandleTest, AnAbortEndsAllWaitsForGood) {
+  std::atomic<int> begun = 0;
   const auto wait = [&] {
     EpollHandle::Event event;
+    ++begun;
     return handle_->Wait({&event, 1}, -1);
   };
   std::future<int32_t> waits[3];
   for (auto& result : waits) result = std::async(std::launch::async, wait);
-  std::this_thread::sleep_for(20ms);
+  EXPECT_TRUE(Eventually([&] { return begun == 3; }));
+  AwaitWaiter();
   EXPECT_EQ(handle_->Abort(), 0);
   for (auto& result : waits) EXPECT_THAT(result.get(), AnyOf(net::kAborted, kAborted));
   EXPECT_EQ(wait(), kAborted);
