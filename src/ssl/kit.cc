@@ -60,8 +60,9 @@ Owned<SSL_CTX> MakeSettings() {
                       SSL_OP_NO_TICKET | SSL_OP_NO_RENEGOTIATION | SSL_OP_IGNORE_UNEXPECTED_EOF);
   SSL_CTX_set_mode(settings, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER |
                                  SSL_MODE_NO_AUTO_CHAIN);
-  // One system call for a record, not one for its header and one for the rest. A larger buffer
-  // would not help: OpenSSL moves all that it has read ahead before each record.
+  // With this a record costs one system call; without it one for its header and one for the rest. A
+  // larger buffer would not help, because OpenSSL moves all that it has read ahead before each
+  // record.
   SSL_CTX_set_read_ahead(settings, 1);
 
   SSL_CTX_set_verify(settings, SSL_VERIFY_PEER, nullptr);

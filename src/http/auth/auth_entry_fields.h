@@ -1,5 +1,5 @@
-// Reads and changes the fields of an entry in the cache of credentials. Nothing in this process does
-// that: a request only sends an entry, and for that AuthCache::Hold::CreateValue is enough.
+// Reads and changes the fields of an entry in the cache of credentials. Nothing in this process
+// does that: a request only sends an entry, and for that AuthCache::Hold::CreateValue is enough.
 #pragma once
 
 #include <memory_resource>

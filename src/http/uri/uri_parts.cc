@@ -149,7 +149,7 @@ int32_t _kroHttpParseScheme(std::string_view scheme) {
 uint16_t DefaultPort(std::string_view scheme) {
   if (base::StartsWithIgnoringCase(scheme, "https")) return 443;
   if (base::StartsWithIgnoringCase(scheme, "http")) return 80;
-  // An address pasted without its first letter.
+  // Somebody may have pasted a URL without its first letter.
   if (base::StartsWithIgnoringCase(scheme, "ttp")) return 80;
   return 0;
 }
