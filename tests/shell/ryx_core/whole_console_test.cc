@@ -143,6 +143,16 @@ class WholeConsoleTest : public testing::Test {
     });
   }
 
+  static base::Descriptor ListenOn(uint16_t port) {
+    base::Descriptor listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    const int on = 1;
+    setsockopt(listener.get(), SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    const sockaddr_in any = {AF_INET, htons(port), {}, {}};
+    EXPECT_EQ(bind(listener.get(), reinterpret_cast<const sockaddr*>(&any), sizeof any), 0);
+    EXPECT_EQ(listen(listener.get(), 10), 0);
+    return listener;
+  }
+
   ptrdiff_t Count(const char* what) const {
     return std::ranges::distance(
         fs::directory_iterator("/proc/" + std::to_string(process_->pid()) + "/" + what));
@@ -157,6 +167,15 @@ class WholeConsoleTest : public testing::Test {
 };
 
 TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
+  // Runs `cut`, and waits until the next attempt to connect has failed as well.
+  const auto fail_next_attempt = [&](const std::function<void()>& cut) {
+    const size_t before = Log().size();
+    cut();
+    EXPECT_TRUE(InTime([&] {
+      const std::string log = Log().substr(before);
+      return log.find("YnPush Disconnected") != log.rfind("YnPush Disconnected");
+    }));
+  };
   const std::function<void()> losses[] = {
       [&] { service_->CutChannel(); },
       [&] { service_.emplace(); },
@@ -170,18 +189,29 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
         }
       },
       [&] {
-        // The connection drops, and the next attempt fails because there is no free descriptor.
-        const size_t before = Log().size();
+        // There is no free descriptor.
         rlimit usual;
         ASSERT_EQ(prlimit(process_->pid(), RLIMIT_NOFILE, nullptr, &usual), 0);
         const rlimit none = {3, usual.rlim_max};
         ASSERT_EQ(prlimit(process_->pid(), RLIMIT_NOFILE, &none, nullptr), 0);
-        service_->CutChannel();
-        EXPECT_TRUE(InTime([&] {
-          const std::string log = Log().substr(before);
-          return log.find("YnPush Disconnected") != log.rfind("YnPush Disconnected");
-        }));
+        fail_next_attempt([&] { service_->CutChannel(); });
         prlimit(process_->pid(), RLIMIT_NOFILE, &usual, nullptr);
+      },
+      [&] {
+        // The name server says nothing.
+        lab::Run("kill -STOP $(cat /run/router.pid)");
+        fail_next_attempt([&] { service_->CutChannel(); });
+        lab::Run("kill -CONT $(cat /run/router.pid)");
+      },
+      [&] {
+        // The server takes connections, but never answers a TLS handshake.
+        base::Descriptor silent_server;
+        fail_next_attempt([&] {
+          service_.reset();
+          lab::InWorld([&] { silent_server = ListenOn(443); });
+        });
+        silent_server = {};
+        service_.emplace();
       },
   };
   StartWithHeapProbe();
