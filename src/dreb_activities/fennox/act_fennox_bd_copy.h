@@ -32,7 +32,7 @@ class OruActFennoxBdCopy final : public OruActFennoxBase {
   orustring package_path_;
   OruOutputStream package_;
   OruFennoxBitmapEnabler enabler_{bitmap_, package_};
-  OruFennoxLocusList synced_;  // the locus of each chunk, as the next Sync will store it
+  OruFennoxLocusList synced_;  // the locus of each chunk, as the next `sync` will store it
   bool synced_changed_ = false;
   bool completed_ = false;
 };

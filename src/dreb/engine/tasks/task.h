@@ -7,8 +7,8 @@
 //   0 or more                  the task is finished
 //   kStopQuietly, kCanceled    the task is stopped, without an error
 //   kRunAnew                   another attempt follows
-//   a failure that requeues    the task waits for another run, after a rest. Each such failure in a
-//                              row doubles the rest (OruAct::requeueOnError)
+//   a failure that requeues    (OruAct::requeueOnError) the task waits for another run, and rests
+//                              first. Each such failure in a row doubles the rest
 //   any other failure          another attempt follows, as often as the first activity's retry
 //                              count allows. Then the task is stopped with that error. The count
 //                              begins anew when an attempt gets further than all before it
