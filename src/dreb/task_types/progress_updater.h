@@ -8,7 +8,7 @@
 
 namespace oru {
 
-// The first and the last sample are stored, and one every 32 MiB in between. An object belongs to
+// Stores the first and the last sample, and one every 32 MiB in between. An object belongs to
 // one thread at a time.
 class OruTaskProgressUpdater : public IOruTaskProgressListener {
  public:
