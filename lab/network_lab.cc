@@ -5,13 +5,12 @@
 #include <sched.h>
 #include <stdio.h>
 #include <stdlib.h>
-#include <unistd.h>
 
 #include <filesystem>
 #include <thread>
-#include <vector>
 
 #include "base/descriptor.h"
+#include "support/run_tests.h"
 
 namespace lab {
 namespace {
@@ -19,16 +18,12 @@ namespace {
 constexpr char kInside[] = "RYX_NETWORK_LAB";
 
 // Starts this program again inside the lab, with the same arguments.
-void Enter(const std::vector<char*>& arguments) {
+void Enter(Arguments arguments) {
+  if (getenv(kInside) != nullptr) return;
   setenv(kInside, "1", 1);
-  const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-  std::vector<char*> command = {const_cast<char*>(LAB "/network"),
-                                const_cast<char*>(program.c_str())};
-  command.insert(command.end(), arguments.begin() + 1, arguments.end());
-  command.push_back(nullptr);
-  execv(command[0], command.data());
-  perror(command[0]);
-  _exit(1);
+  arguments.front() = std::filesystem::read_symlink("/proc/self/exe");
+  arguments.insert(arguments.begin(), LAB "/network");
+  Execute(LAB "/network", std::move(arguments));
 }
 
 }  // namespace
@@ -60,10 +55,4 @@ void InWorld(const std::function<void()>& work) {
 
 }  // namespace lab
 
-int main(int count, char** arguments) {
-  // Google Test takes its own arguments out.
-  const std::vector<char*> all(arguments, arguments + count);
-  testing::InitGoogleTest(&count, arguments);
-  if (getenv(lab::kInside) == nullptr && !GTEST_FLAG_GET(list_tests)) lab::Enter(all);
-  return RUN_ALL_TESTS();
-}
+int main(int argc, char** argv) { return RunTests(argc, argv, lab::Enter); }

@@ -1,6 +1,18 @@
-// Lets tests write result codes as they stand in logs: EXPECT_EQ(Code(kroSomething()), 0x80431022).
+// Result codes as they stand in logs: EXPECT_EQ(Code(kroSomething()), 0x80431022).
 #pragma once
 
 #include <cstdint>
+#include <ostream>
 
-constexpr uint32_t Code(int64_t result) { return static_cast<uint32_t>(result); }
+class Code {
+ public:
+  constexpr explicit Code(int64_t result) : code_(static_cast<uint32_t>(result)) {}
+  constexpr operator uint32_t() const { return code_; }
+
+ private:
+  uint32_t code_;
+};
+
+// Writes the code with its name, as "0x80431022, kNoMemory in http/http_error.h". A failed
+// expectation calls this.
+void PrintTo(Code code, std::ostream* out);

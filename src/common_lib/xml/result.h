@@ -25,12 +25,12 @@ constexpr int32_t kNotSupported = base::ErrorCode(0x80850004);
 
 constexpr int32_t kUnexpectedEnd = base::ErrorCode(0x80850008);
 constexpr int32_t kBadCharacterReference = base::ErrorCode(0x80850009);
-constexpr int32_t kEndTagMismatch = base::ErrorCode(0x8085000A);
-constexpr int32_t kMarkupNotAllowed = base::ErrorCode(0x8085000B);
-constexpr int32_t kNotDecimal = base::ErrorCode(0x8085000C);
-constexpr int32_t kNotHexadecimal = base::ErrorCode(0x8085000D);
-constexpr int32_t kTagNotClosed = base::ErrorCode(0x8085000E);
-constexpr int32_t kEqualsExpected = base::ErrorCode(0x8085000F);
+constexpr int32_t kEndTagMismatch = base::ErrorCode(0x8085000a);
+constexpr int32_t kMarkupNotAllowed = base::ErrorCode(0x8085000b);
+constexpr int32_t kNotDecimal = base::ErrorCode(0x8085000c);
+constexpr int32_t kNotHexadecimal = base::ErrorCode(0x8085000d);
+constexpr int32_t kTagNotClosed = base::ErrorCode(0x8085000e);
+constexpr int32_t kEqualsExpected = base::ErrorCode(0x8085000f);
 constexpr int32_t kReferenceNotClosed = base::ErrorCode(0x80850010);
 constexpr int32_t kValueNotQuoted = base::ErrorCode(0x80850011);
 constexpr int32_t kCommentNotClosed = base::ErrorCode(0x80850012);
@@ -41,7 +41,7 @@ constexpr int32_t kNoHandler = base::ErrorCode(0x80850016);
 constexpr int32_t kInstructionNotClosed = base::ErrorCode(0x80850017);
 constexpr int32_t kSecondRoot = base::ErrorCode(0x80850018);
 constexpr int32_t kNoRoot = base::ErrorCode(0x80850019);
-constexpr int32_t kDuplicateAttribute = base::ErrorCode(0x8085001A);
+constexpr int32_t kDuplicateAttribute = base::ErrorCode(0x8085001a);
 
 // Errors of operations on documents.
 
@@ -53,7 +53,7 @@ constexpr int32_t kElementNamesFull = base::ErrorCode(0x80850203);
 constexpr int32_t kAttributeNamesFull = base::ErrorCode(0x80850204);
 constexpr int32_t kTooManyAttributes = base::ErrorCode(0x80850205);
 constexpr int32_t kNotCompact = base::ErrorCode(0x80850209);
-constexpr int32_t kWrongNode = base::ErrorCode(0x8085020A);
+constexpr int32_t kWrongNode = base::ErrorCode(0x8085020a);
 
 // Translates a code of the parser core (core/result.h) into one of these.
 int32_t zHResultToResultType(zHResult code);

@@ -101,7 +101,8 @@ TEST_F(ApctlTest, RefusesWrongCallsAndSettings) {
   int32_t id = 0;
   int32_t result = 0;
   while (result == 0) result = kroNetApctlRegisterCallbackHul(StepRecorder::Record, &steps_, &id);
-  EXPECT_EQ(std::pair(Code(result), id), std::pair(0x80412984, 15));
+  EXPECT_EQ(Code(result), 0x80412984);
+  EXPECT_EQ(id, 15);
   EXPECT_EQ(Code(kroNetApctlUnregisterCallbackHul(-1)), 0x80412985);
   EXPECT_EQ(Code(kroNetApctlUnregisterCallbackHul(16)), 0x80412985);
 }

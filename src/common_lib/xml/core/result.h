@@ -21,9 +21,9 @@ constexpr zHResult kNotSupported = base::ErrorCode(0x80850004);
 
 // Errors in the XML text.
 
-constexpr zHResult kUnexpectedEnd = base::ErrorCode(0x8085000A);
-constexpr zHResult kBadCharacterReference = base::ErrorCode(0x8085000B);
-constexpr zHResult kEndTagMismatch = base::ErrorCode(0x8085000D);
+constexpr zHResult kUnexpectedEnd = base::ErrorCode(0x8085000a);
+constexpr zHResult kBadCharacterReference = base::ErrorCode(0x8085000b);
+constexpr zHResult kEndTagMismatch = base::ErrorCode(0x8085000d);
 constexpr zHResult kMarkupNotAllowed = base::ErrorCode(0x80850011);
 constexpr zHResult kTagNotClosed = base::ErrorCode(0x80850013);
 constexpr zHResult kEqualsExpected = base::ErrorCode(0x80850014);
@@ -37,7 +37,7 @@ constexpr zHResult kInstructionNotClosed = base::ErrorCode(0x80850025);
 constexpr zHResult kSecondRoot = base::ErrorCode(0x80850026);
 constexpr zHResult kNoRoot = base::ErrorCode(0x80850027);
 constexpr zHResult kDoctypeNotClosed = base::ErrorCode(0x80850029);
-constexpr zHResult kDuplicateAttribute = base::ErrorCode(0x8085002A);
+constexpr zHResult kDuplicateAttribute = base::ErrorCode(0x8085002a);
 constexpr zHResult kNotXmlCharacter = base::ErrorCode(0x80850500);
 constexpr zHResult kNotDecimal = base::ErrorCode(0x80850502);
 constexpr zHResult kNotHexadecimal = base::ErrorCode(0x80850503);
@@ -51,11 +51,11 @@ constexpr zHResult kStopped = base::ErrorCode(0x80850101);
 
 constexpr zHResult kNodeNotFound = base::ErrorCode(0x80850205);
 constexpr zHResult kReadOnly = base::ErrorCode(0x80850209);
-constexpr zHResult kTooManyAttributes = base::ErrorCode(0x8085020B);
-constexpr zHResult kElementNamesFull = base::ErrorCode(0x8085020C);
-constexpr zHResult kAttributeNamesFull = base::ErrorCode(0x8085020D);
-constexpr zHResult kNotCompact = base::ErrorCode(0x8085020E);
-constexpr zHResult kWrongNode = base::ErrorCode(0x8085020F);
+constexpr zHResult kTooManyAttributes = base::ErrorCode(0x8085020b);
+constexpr zHResult kElementNamesFull = base::ErrorCode(0x8085020c);
+constexpr zHResult kAttributeNamesFull = base::ErrorCode(0x8085020d);
+constexpr zHResult kNotCompact = base::ErrorCode(0x8085020e);
+constexpr zHResult kWrongNode = base::ErrorCode(0x8085020f);
 constexpr zHResult kTooLarge = base::ErrorCode(0x80850210);
 
 }  // namespace zhro
