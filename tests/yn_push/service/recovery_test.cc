@@ -1,6 +1,7 @@
 // How the push client recovers from faults of servers and networks, and from a full heap.
 #include <random>
 
+#include "support/system_calls.h"
 #include "yn_push/service/push_client_fixture.h"
 
 namespace kro::yn::push {
@@ -236,6 +237,23 @@ TEST_F(PushClientTest, EndsASessionThatIsHandingOnAFlood) {
   });
   EXPECT_EQ(kroYnPushCoreStop(), 0);
   EXPECT_EQ(output_.Count(kDisconnected), 1u);
+}
+
+TEST_F(PushClientTest, IsBoundAgainWhicheverCallFailsOnce) {
+  std::atomic<int> calls_before_failure = 0;
+  const auto judge = [&](const SystemCall&) {
+    return calls_before_failure > 0 && --calls_before_failure == 0 ? EMFILE : 0;
+  };
+  InterceptCalls({SYS_socket, SYS_connect, SYS_epoll_create1, SYS_eventfd2}, judge, [&] {
+    Connect();
+    for (int call = 1; calls_before_failure == 0; ++call) {
+      Heard();
+      const size_t before = Count("bind");
+      service_->CutChannel();
+      calls_before_failure = call;  // of the next attempt, which takes a second to come
+      ASSERT_TRUE(RetriesUntil([&] { return Count("bind") > before; })) << call;
+    }
+  });
 }
 
 TEST_F(PushClientTest, GetsOverAFullHeap) {
