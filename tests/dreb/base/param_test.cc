@@ -38,7 +38,7 @@ class ParamTest : public EngineBaseTest {
   static int64_t Number(OruParamKey key) {
     int32_t value = 0;
     const int32_t result = OruParamExtraction::get(kTask, key, value);
-    return result < 0 ? Code(result) : value;
+    return result < 0 ? uint32_t{Code(result)} : value;
   }
 
   static int32_t CommitPair(int32_t number) {

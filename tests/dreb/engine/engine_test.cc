@@ -57,7 +57,7 @@ class EngineTest : public DeviceTest {
     const int32_t result =
         kroDrebGetTaskInfoValueIntIndex(task, index, KroDrebTaskInfoValueId{id}, &value);
     EXPECT_TRUE(result == 0 || value == -1);
-    return result < 0 ? Code(result) : value;
+    return result < 0 ? uint32_t{Code(result)} : value;
   }
   static int64_t Find(const std::string& content, KroDrebTaskSubType sub_type = kPatch) {
     int32_t id;
