@@ -1,9 +1,9 @@
 #include "net/libnet/info/show.h"
 
-#include <cstdio>
 #include <optional>
 
 #include "net/libnet/info/printout.h"
+#include "platform/log.h"
 
 namespace net {
 namespace {
@@ -15,8 +15,7 @@ int32_t Show(int32_t (*printer)(Pool&, Printout&), std::optional<int32_t> pool_i
     Pool* const scratch = pool_id ? libnet_pool_get(*pool_id) : &libnet_pool_get_main();
     return scratch != nullptr ? printer(*scratch, out) : kBadId;
   });
-  // Without the lock: a slow reader of the output must not hold up the network.
-  fputs(out.text().c_str(), stdout);
+  platform::Log("%s", out.text().c_str());
   return result;
 }
 
