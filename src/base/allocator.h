@@ -17,8 +17,7 @@
 
 namespace base {
 
-// An allocation that finds no room throws std::bad_alloc, even if no heap could ever be that large.
-// That is why there is no member max_size: containers throw std::length_error for what exceeds it.
+// An allocation that finds no room throws std::bad_alloc.
 template <typename T, typename Heap>
 struct Allocator {
   using value_type = T;

@@ -1,4 +1,4 @@
-// The check of its pointers with which a public function begins.
+// Checks the pointers that a public function was given.
 #pragma once
 
 namespace base {

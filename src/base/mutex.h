@@ -1,4 +1,4 @@
-// The lock that the inside of this process uses, and the scoped holder for every kind of lock.
+// The locks of this process, and the objects that hold or release a lock for the time of a scope.
 #pragma once
 
 #include <mutex>

@@ -5,7 +5,7 @@
 
 namespace base {
 
-// Makes a result of an error as logs show it, in hexadecimal: ErrorCode(0x80b50002).
+// Returns the result code that logs show as this hexadecimal number: ErrorCode(0x80b50002).
 constexpr int32_t ErrorCode(uint32_t code) { return static_cast<int32_t>(code); }
 
 }  // namespace base

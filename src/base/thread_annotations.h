@@ -33,7 +33,8 @@
 #define ACQUIRE_SHARED(...) RYX_THREAD_ATTRIBUTE(acquire_shared_capability(__VA_ARGS__))
 // Marks a function that releases the lock for one reader.
 #define RELEASE_SHARED(...) RYX_THREAD_ATTRIBUTE(release_shared_capability(__VA_ARGS__))
-// Marks a function that returns a given value (its first argument) if it could take the lock.
+// Marks a function that tries to take the lock. The macro's first argument is what the function
+// returns if it got the lock.
 #define TRY_ACQUIRE(...) RYX_THREAD_ATTRIBUTE(try_acquire_capability(__VA_ARGS__))
 
 // Turns the check off in a function whose locking it can't follow. Say why beside it.
