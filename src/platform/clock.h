@@ -43,7 +43,7 @@ struct Timespec {
   int32_t nanoseconds;
 };
 
-// The coprocessor's numbers of its clocks. kUptimeClock counts from the start of the process.
+// The coprocessor's numbers for its clocks. kUptimeClock counts from the start of the process.
 enum ClockId : int32_t { kRealTimeClock = 0, kMonotonicClock = 4, kUptimeClock = 5 };
 
 // Reads a clock. Returns -kInvalid if none has that number.

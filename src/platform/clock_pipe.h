@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// Starts the thread that reads the pipe. It runs as long as the process. A device without that pipe
-// needs no thread, and none is started.
+// Starts the thread that reads the pipe. It runs as long as the process. Does nothing if the device
+// has no such pipe.
 void FollowClockPipe();
 
 }  // namespace platform

@@ -20,8 +20,7 @@ struct HostPlaces {
 // Returns the host of a line like "auth_host = ...", in lower case. It may end in ":port".
 std::optional<std::string> DeployedHost(std::string_view name, const HostPlaces& places = {});
 
-// Returns the secret of a line like "system_client_secret = ...", or any other text. The text lives
-// as long as the process.
+// Returns the text of a line like "system_client_secret = ...". It lives as long as the process.
 std::optional<std::string_view> DeployedText(std::string_view name);
 
 // Fills `key` from a line like "account_file_key = ...", which has two hexadecimal digits for each

@@ -19,7 +19,7 @@ namespace platform {
 const std::string& DeviceFolder();
 
 // Returns a setting of device.conf, or `fallback` if the file has no such line. The file is read
-// once, at the first call.
+// only once, so a running process doesn't notice changes.
 std::string_view DeviceSetting(std::string_view name, std::string_view fallback = {});
 
 }  // namespace platform

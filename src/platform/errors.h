@@ -1,5 +1,5 @@
 // The coprocessor's error numbers. They are Linux's up to 34, except for 11, and different ones
-// after that. So code above the platform compares, prints and stores these, and never `errno`.
+// after that. So code above the platform compares, prints and stores these numbers, not Linux's.
 //
 // A platform call returns 0 or more if it succeeds, and otherwise one of these numbers with a minus
 // sign: -kBusy. Only thread.h and named_thread.h return them positive, as thread libraries do. The

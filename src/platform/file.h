@@ -82,13 +82,12 @@ int32_t OpenToEmpty(int32_t parent, const char* name);
 
 // A flag of Mount: no file below the path can be changed.
 constexpr int32_t kMountReadOnly = 1;
-// Makes the contents of the folder `device` visible at `path`. Before that, and again after
-// Unmount, there are no files below `path`. The process starts with the disk mounted, as the
-// hardware hands it over: "/dev/da0x13.crypt" read-only at "/user" and "/dev/da0x14.crypt" at
-// "/ryx_user".
+// Makes the contents of the folder `device` visible at `path`. The process starts with the disk
+// mounted, as the hardware hands it over: "/dev/da0x13.crypt" read-only at "/user" and
+// "/dev/da0x14.crypt" at "/ryx_user".
 int32_t Mount(const char* path, const char* device, int32_t flags);
-// Undoes Mount. Returns -kBusy while a file at or below `path` is open, and -kNotSupported if
-// `flags` isn't 0.
+// Undoes Mount: after that, nothing exists at `path`. Returns -kBusy while a file at or below
+// `path` is open, and -kNotSupported if `flags` isn't 0.
 int32_t Unmount(const char* path, int32_t flags);
 
 }  // namespace platform

@@ -1,5 +1,4 @@
-// Starts threads. All code of this process does it with this class, also the thread classes that
-// some libraries have in their interfaces.
+// Starts threads. New code does it with this class.
 #pragma once
 
 #include <pthread.h>

@@ -17,8 +17,8 @@ namespace platform {
 // A condition variable that works with every mutex class that has Lock and Unlock. The caller of a
 // wait holds the mutex, and no more than once; it is released while the thread waits.
 //
-// As with any condition variable, a wait may end although nobody has called a Notify function. So
-// either call it in a loop, or give it the condition that you are waiting for, as `done`.
+// A notification may also end the wait of a thread that it wasn't meant for. So either wait in a
+// loop, or give the wait the condition that you are waiting for, as `done`.
 class Condition {
  public:
   Condition() { base::AnnounceNewLock(&inner_); }

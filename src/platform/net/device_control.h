@@ -1,8 +1,7 @@
 // Requests to the drivers of the Wi-Fi and Ethernet devices.
 //
-// The Ethernet driver tells the real state of the link, and knows no other request. The Wi-Fi
-// driver is simulated. The networks in range are the lines of the device's file "access_points";
-// "#" begins a comment:
+// The Ethernet driver tells the real state of the link. The Wi-Fi driver is simulated. The networks
+// in range are the lines of the device's file "access_points"; "#" begins a comment:
 //
 //   address  channel  signal  security  key  name
 //   02:00:5e:00:00:01  1  -48  wpa2  "sample home network"  Home

@@ -42,8 +42,8 @@ int32_t OpenSocket(const char* name, int32_t family, int32_t type, int32_t proto
 // socket with the same id for the old one.
 int32_t CloseSocket(int32_t socket);
 
-// Ends every call that waits for the socket right now with -kAborted. Event sets that the socket is
-// in report kAbortEvent once. The socket stays usable. Returns -kNothingToAbort if no call was
+// Ends the calls that are waiting for the socket: they return -kAborted. Event sets that the socket
+// is in report kAbortEvent once. The socket stays usable. Returns -kNothingToAbort if no call was
 // waiting and no event set or resolver id watches the socket. For a resolver id it always succeeds.
 int32_t AbortSocket(int32_t socket);
 // Does what AbortSocket does, and also ends every later wait for the socket. So the caller needn't

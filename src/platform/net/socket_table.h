@@ -124,6 +124,7 @@ class SocketWait {
   //   -kTimedOut        the thread's WaitLimit has passed
   //   -kAborted         another thread has aborted the socket
   //   -kBadDescriptor   another thread has closed it
+  //   -kNoBuffers       the process can open no descriptor with which the wait could be ended
   int32_t Wait();
 
   // Makes the socket's next call in the same direction return -kAborted. A call does this if it was

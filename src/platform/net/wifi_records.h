@@ -27,7 +27,7 @@ struct WifiName {
   std::string_view text() const { return {characters, std::min<size_t>(size, sizeof characters)}; }
 };
 
-// What a network announces about its protection by WPA. It has a second one of these for WPA2.
+// What a network announces about its protection by WPA or by WPA2.
 struct WifiProtection {
   enum Cipher : uint8_t { kWep = 0x03, kTkip = 0x04, kAes = 0x08 };
   static constexpr uint8_t kSharedKey = 0x02;
@@ -114,8 +114,8 @@ struct WifiScanRequest {
 };
 static_assert(offsetof(WifiScanRequest, names) == 36 && offsetof(WifiScanRequest, elements) == 444);
 
-// Starts an access point. The caller puts the network's name and channel into `description`
-// (channel 0 leaves the choice to the driver). The driver gives it back complete.
+// The request that starts an access point. The caller puts the network's name and channel into
+// `description` (channel 0 leaves the choice to the driver). The driver gives it back complete.
 struct WifiAccessPointSettings {
   uint32_t sizes[2];
   uint32_t reserved;
