@@ -16,7 +16,7 @@ namespace frame {
 // A table holds at most this many contexts at a time.
 constexpr int32_t kMostContexts = 128;
 
-// Whether `number` can be the number of a context at all. There need not be such a context now.
+// Returns whether `number` can be the number of a context. There need not be such a context now.
 constexpr bool IsContextNumber(int32_t number) { return number >= 1 && number <= kMostContexts; }
 
 // A table may be used from any thread, and also by the constructors of static objects, before

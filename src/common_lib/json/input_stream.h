@@ -14,8 +14,8 @@ namespace kro::Json {
 class InputStream {
  public:
   // A function of the caller that stores the next character in `next`. At the end of the text it
-  // stores nothing. It returns 0 or more, or a negative code if it fails. The parser never calls it
-  // for characters behind the JSON value.
+  // stores nothing. It returns 0 or more, or a negative code if it fails. The parser asks for no
+  // characters behind the JSON value, except for one if the value is a number.
   using Provider = int32_t (*)(char& next, void* user_data);
 
   InputStream(Provider provider, void* user_data) : provider_(provider), user_data_(user_data) {}

@@ -10,8 +10,9 @@
 
 namespace kro::Xml {
 
-// Has neither name nor value before `initialize` is called. A copy has none either if there was no
-// memory for it. The strings that the functions return are valid until the attribute changes.
+// An attribute has neither name nor value before `initialize` is called. A copy has none either if
+// there was no memory for it. The strings that the functions return are valid until the attribute
+// changes.
 class Attr {
  public:
   Attr() = default;

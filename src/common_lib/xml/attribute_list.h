@@ -12,8 +12,9 @@
 
 namespace kro::Xml {
 
-// Holds nothing before `initialize` is called. A copy has attributes of its own, so a handler may
-// keep a copy of the list that it gets. If there was no memory for a copy, it holds nothing.
+// A list holds nothing before `initialize` is called. A copy has attributes of its own, so a
+// handler may keep a copy of the list that it gets. If there was no memory for a copy, it holds
+// nothing.
 class AttributeList {
  public:
   AttributeList() = default;

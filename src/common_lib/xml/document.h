@@ -55,9 +55,11 @@ class Document {
   NodeId getDocRoot() const;
   // Returns the root element.
   NodeId getRoot() const;
-  // Returns the first declaration or instruction before the root element.
+  // Returns the first declaration or instruction before the root element. If there is none, the
+  // result isn't invalidNodeId, but its `node` is 0.
   NodeId getXmlMeta() const;
   NodeId getFirstChild(NodeId node) const;
+  // Returns the last child. If there is none, the result isn't invalidNodeId, but its `node` is 0.
   NodeId getLastChild(NodeId node) const;
   // Returns the next child of the same parent.
   NodeId getSibling(NodeId node) const;

@@ -16,7 +16,7 @@ inline constexpr std::string_view xmlDeclStr = "<?xml version=\"1.0\" encoding=\
 // aren't in the document.
 //
 // Texts and attribute values are written as they are. If they may contain "<" or "&", the caller
-// has to replace these by "&lt;" and "&amp;" before he puts the texts into the document.
+// has to replace these by "&lt;" and "&amp;" before putting the texts into the document.
 //
 // Returns 0 or kNoMemory. In the latter case `text` contains only a part of the document.
 zHResult zHToXML(const zHroDoc& document, bool declaration, zhro::Buffer& text);

@@ -19,8 +19,8 @@ class Cond {
   // it waits without a limit.
   //
   // The caller must hold the mutex once. Wait unlocks it while it waits, and locks it again before
-  // it returns. Returns 1 if the time has run out, otherwise 0. Like every condition variable it
-  // can return 0 without a notification, so the caller has to check what it waits for.
+  // it returns. Returns 1 if the time has run out, otherwise 0. The notification may have been
+  // meant for another thread, so the caller has to check what it waits for.
   int32_t Wait(int32_t ms);
 
   // Wakes one thread that waits.

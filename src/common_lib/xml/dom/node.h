@@ -46,7 +46,8 @@ constexpr uint8_t kIsNamedEntity = 0x10;
 // A flag of the type byte of a reference: it is a kCharacterEntity.
 constexpr uint8_t kIsCharacterEntity = 0x40;
 
-// Returns the zHroNodeType in a type byte. The types that end in 7 or 15 have five bits, not four.
+// Returns the zHroNodeType in a type byte. If the low four bits are 7 or 15, the fifth belongs to
+// the type too.
 constexpr int32_t NodeType(uint8_t type_byte) {
   return type_byte & ((type_byte & 0x07) == 0x07 ? 0x1F : 0x0F);
 }
