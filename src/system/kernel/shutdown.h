@@ -27,9 +27,10 @@ enum KroKernelWakeupCause : uint32_t {
   KRO_KERNEL_WAKEUP_REMOTE_DOWNLOAD = 16,  // int32 user id, char operation[32]
 };
 
-// Does what `howto`, a KroKernelShutdownMode, says. If the main processor is booted, the call
-// returns and this process lives on. Rebooting or halting the coprocessor ends the process, so the
-// call returns only if it fails. `wakeupCause` matters only when the main processor is booted.
+// Boots, reboots or halts a processor; `howto` is a KroKernelShutdownMode. If the main processor is
+// booted, the call returns and this process lives on. Rebooting or halting the coprocessor ends the
+// process, so the call returns only if it fails. `wakeupCause` matters only when the main processor
+// is booted.
 int32_t kroKernelShutdown(int32_t howto, uint32_t wakeupCause);
 
 // Does what kroKernelShutdown does, and hands `dataLength` bytes of data to the main system with

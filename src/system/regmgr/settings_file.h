@@ -6,9 +6,9 @@
 //
 // A file is either plain or scrambled (IsPlain tells which). In a plain file a value is stored as
 // it is, and the digests are not used. In a scrambled file the header, each record and each value
-// has a digest by which the reader notices damage. Scramble changes their bytes, one header, record
-// or value at a time. Such a value is stored as its digest, its bytes, and zeros up to a multiple
-// of 4.
+// has a digest by which the reader notices damage. A value is stored there as its digest, its
+// bytes, and zeros up to a multiple of 4. Then Scramble changes the bytes of the header, of each
+// record and of each stored value.
 #pragma once
 
 #include <cstddef>

@@ -92,6 +92,7 @@ int32_t kroRtcSetWin32FileTime(KroRtcDateTime* date, uint64_t file_time);
 int32_t kroRtcGetSystemTime(const KroRtcDateTime* date, uint64_t* seconds);
 // Stores the date that is `seconds` after the beginning of 2000.
 int32_t kroRtcSetSystemTime(KroRtcDateTime* date, uint64_t seconds);
+// Returns -1 if the year isn't 1980 to 2107, and stores the nearest time that the format has.
 int32_t kroRtcGetDosTime(const KroRtcDateTime* date, uint32_t* dos_time);
 int32_t kroRtcSetDosTime(KroRtcDateTime* date, uint32_t dos_time);
 int32_t kroRtcConvertUtcToLocalTime(const KroRtcTick* utc, KroRtcTick* local);

@@ -12,7 +12,7 @@
 
 #include "base/result.h"
 
-// The service isn't started. Every function but kroUserServiceIsGuestUser returns this then.
+// The service isn't started. Only kroUserServiceInitialize and kroUserServiceIsGuestUser work then.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80960002);
 constexpr int32_t KRO_USER_SERVICE_ERROR_ALREADY_INITIALIZED = base::ErrorCode(0x80960003);
 // There is not enough memory for the service.
@@ -23,7 +23,8 @@ constexpr int32_t KRO_USER_SERVICE_ERROR_ARGUMENT = base::ErrorCode(0x80960005);
 // Nobody can read or change this item (KRO_USER_SERVICE_AUTO_LOGIN).
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_AVAILABLE = base::ErrorCode(0x80960006);
 constexpr int32_t KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL = base::ErrorCode(0x8096000a);
-// There is no user with this id or this account.
+// There is no user with this id or this account. But the ids 0 and -1 may find an empty slot, which
+// has no name and no account.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_USER = base::ErrorCode(0x80960105);
 
 // Starts the service and reads the users from the settings. The argument isn't used.
