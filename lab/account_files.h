@@ -1,7 +1,6 @@
 // Makes the files "account.dat" and "token.dat", which the main system leaves in the home folder of
-// a user who has signed in. src/yn_manager/data/user_data_store.h describes them. The code here
-// uses none of that folder's, but puts the bytes together by itself. So tests notice if the process
-// misreads these files.
+// a user who has signed in. src/yn_manager/data/user_data_store.h describes them. The bytes are put
+// together here without that folder's code, so tests notice if the process misreads the files.
 #pragma once
 
 #include <cstdint>

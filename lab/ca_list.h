@@ -12,7 +12,8 @@ namespace lab {
 std::filesystem::path InstallCaList(const std::filesystem::path& device);
 
 // Returns an authority of the list, by its position. Clients trust the certificates that it issues
-// without having been told of it. Positions 0 to 4 are issuer group 1, and 5 to 11 are group 2.
+// without having been told of it. Positions 0 to 4 are in issuer group 1 (KroSslIssuerGroup), and 5
+// to 11 in group 2.
 Credential ListedAuthority(int position);
 
 }  // namespace lab

@@ -1,7 +1,8 @@
 // A game package of 16 blocks of 65,536 bytes, with its chunk table at 0x4000.
 //
 // Chunk 0 is blocks 0 to 3, chunk 1 blocks 4 to 6 and 7 to 9, chunk 2 is not used, chunk 3 is
-// blocks 10 to 15 and only for language 0. The one scenario is 0, 1, 3.
+// blocks 10 to 15 and only for language 0. The only scenario, the order in which the game needs its
+// chunks, is 0, 1, 3.
 #pragma once
 
 #include <string>

@@ -31,7 +31,7 @@ struct SampleTransfer {
 
 std::span<const SampleTransfer> SampleTransfers();
 
-// Whether the device and the service have the same file.
+// Returns whether the device and the service have the same file.
 bool IsEqual(const SampleTransfer::Copy& copy);
 
 }  // namespace lab

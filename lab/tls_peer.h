@@ -1,6 +1,6 @@
 // The server's end of a TLS connection, inside the test's process. The test decides what the server
-// does at each moment. All calls wait until they are done. If the setting-up fails, they throw
-// std::runtime_error.
+// does at each moment. All calls wait until they are done. The constructors throw
+// std::runtime_error if they fail.
 #pragma once
 
 #include <cstdint>
