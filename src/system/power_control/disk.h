@@ -6,9 +6,11 @@
 
 namespace disk {
 
-// Switches the disk on and mounts its partitions. Does nothing if the disk is on already, because
-// its partitions are always mounted then. A step that fails doesn't keep the next ones from being
-// tried. Returns 0 or the last failure.
+// Switches the disk on and mounts its partitions. A step that fails doesn't keep the next ones from
+// being tried. Returns 0 or the last failure.
+//
+// Does nothing if the disk is on already. So if a partition couldn't be mounted, that is tried
+// again only after the disk has been switched off.
 int32_t Mount();
 
 // Unmounts the partitions and switches the disk off. If a partition can't be unmounted (a file on
