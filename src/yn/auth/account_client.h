@@ -44,8 +44,11 @@ int32_t kroYnAuthCoreAuthorizeRedirect(KroYnAuthCoreRequest* request,
                                        KroYnAuthCoreServerError* server_error);
 
 // Gets the account that an access token is for. Each of the three records may be null, and they are
-// written only on success. A refusal gives KRO_YN_SERVER_ERROR_CODE or KRO_YN_SERVER_ERROR_STATUS
-// with the server's number, not the codes of the authorisation server.
+// written only on success. `id_token` is not read, but must not be null.
+//
+// This server's refusals have other codes than those of the authorisation server:
+// KRO_YN_AUTH_ERROR_SERVICE_END for the status 410, KRO_YN_AUTH_ERROR_SERVICE_DOWN for 503, and
+// otherwise those of yn/ynext/json/server_error.h.
 int32_t kroYnAuthCoreUserInfo(KroYnAuthCoreRequest* request, const KroYnAccessToken* access_token,
                               const KroYnIdToken* id_token, KroYnFixedAccountInfo* fixed,
                               KroYnVariableAccountInfo* variable,

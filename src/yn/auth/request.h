@@ -23,7 +23,7 @@ struct KroYnAuthTokenConfig {
 };
 using KroYnAuthCoreConfig = KroYnAuthTokenConfig;
 
-// What the server has said. An operation fills it as soon as there is an answer. Wherever an
+// What the server has said. An operation fills it if there has been an answer. Wherever an
 // operation takes a pointer to it, that may be null.
 struct KroYnAuthTokenServerError {
   int32_t is_error;
@@ -52,8 +52,8 @@ int32_t kroYnAuthTokenAbortRequest(KroYnAuthTokenRequest* request);
 // Aborts the request. It doesn't wait for the operation to return.
 int32_t kroYnAuthCoreAbortRequest(KroYnAuthCoreRequest* request);
 
-// Sets the time limits in microseconds, before the operation starts. A 0 leaves the template's
-// limit.
+// Sets the time limits, in microseconds, and how often a name lookup is repeated. It has to be
+// called before the operation. A 0 leaves what the template has.
 int32_t kroYnAuthCoreSetTimeout(KroYnAuthCoreRequest* request, int32_t resolve_retries,
                                 uint32_t resolve_timeout, uint32_t connect_timeout,
                                 uint32_t send_timeout, uint32_t receive_timeout);

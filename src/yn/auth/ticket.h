@@ -4,8 +4,9 @@
 // Any bytes may be given for a ticket, and any thread may call. Nothing is allocated, and no
 // signature is checked.
 //
-// KRO_YN_ERROR_INVALID_ARGUMENT stands for a null pointer, unless a comment allows it, and for a
-// ticket of less than 4 bytes. All other failures are among the codes KRO_YN_TICKET_ERROR_*.
+// KRO_YN_ERROR_INVALID_ARGUMENT stands for a null pointer, unless a comment allows it, for a ticket
+// of less than 4 bytes, and for an entitlement's id that is too long. All other failures are among
+// the codes KRO_YN_TICKET_ERROR_*.
 #pragma once
 
 #include <cstdint>

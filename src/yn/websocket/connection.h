@@ -1,11 +1,11 @@
-// The object behind a WebSocket handle. websocket.h describes what its calls promise. They throw
-// std::bad_alloc if there is no memory.
+// The object behind a WebSocket handle. websocket.h describes its calls. Here they throw
+// std::bad_alloc if there is no memory, and websocket.cc makes a result code of that.
 //
 //   closed <-> resolving -> connecting -> open <-> closing
 //
 // If the name lookup fails, the connection is closed again and may be connected once more. After
 // any other failure it stays in the state that it was in. It is "closing" while it sends its close
-// message; it can then still receive, but send nothing else.
+// message: Receive still works then, but Send is refused.
 #pragma once
 
 #include <array>

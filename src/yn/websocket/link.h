@@ -35,8 +35,8 @@ class Link {
   // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet: then
   // call Await. The end of the stream is a failure.
   int32_t Receive(std::span<uint8_t> room);
-  // Sends without waiting. Returns how many bytes have been taken. After a 0 call Await, and then
-  // send the same bytes again.
+  // Sends without waiting. Returns how many bytes have been taken. If that is 0, call Await, and
+  // then send the same bytes again.
   int32_t Send(std::span<const uint8_t> bytes);
 
   // Waits until the socket is ready, and then returns 1. Returns 0 if the deadline comes first. TLS

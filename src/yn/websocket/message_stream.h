@@ -34,8 +34,8 @@ class MessageStream {
   //
   // Gives KRO_YN_WEBSOCKET_ERROR_PROTOCOL for frames that make no sense, and
   // KRO_YN_WEBSOCKET_ERROR_OUT_OF_MEMORY for a message that doesn't fit into the buffer. Every
-  // later call then fails in the same way. It also gives the latter for a message of more than
-  // `most` bytes. That message stays, so a caller with more room can still take it.
+  // later call then fails in the same way. It also gives the latter for a text or binary message of
+  // more than `most` bytes. That message stays, so a caller with more room can still take it.
   int32_t Take(size_t most, Message* message);
 
  private:

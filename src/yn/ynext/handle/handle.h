@@ -22,9 +22,12 @@ namespace kro::yn {
 // Parameters by which a caller may name its place in the source. They are accepted and not used.
 #define KRO_YN_CALLER const char* = nullptr, int32_t = 0, const char* = nullptr
 
-// What handles and scopes have in common. Cancellation can be switched off (SetCancelable) or
-// locked (LockCancel). If Cancel is called meanwhile, the code is only kept: CheckCancel reports it
-// when cancellation is possible again, and CancelImpl is never called for it.
+// What handles and scopes have in common. Each can have one other attached to it, its
+// "sub-cancelable", which is then cancelled together with it. So a scope is attached to its handle.
+//
+// Cancellation can be switched off (SetCancelable) or locked (LockCancel). If Cancel is called
+// meanwhile, the code is only kept: CheckCancel reports it when cancellation is possible again, and
+// CancelImpl is never called for it.
 class Cancelable {
  public:
   // Ends the process if the object is locked or still has a sub-cancelable.

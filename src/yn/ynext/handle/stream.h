@@ -1,5 +1,5 @@
-// Interfaces for reading and writing bytes. A handle can cancel their calls. Results are 0 or
-// negative.
+// Interfaces for reading and writing bytes. A handle can cancel their calls, which return 0 or a
+// failure.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,8 @@ namespace kro::yn {
 
 class StreamReader : public Object {
  public:
-  // Stores how many bytes have come in `read`. That is 0 only at the end of the data.
+  // Reads up to `size` bytes, and stores their number in `read`. It is 0 only at the end of the
+  // data.
   virtual int32_t Read(Handle* handle, void* buffer, uint32_t size, uint32_t* read) = 0;
 };
 

@@ -1,5 +1,4 @@
-// A URL that is cut into its parts (http/uri/uri.h). The object owns the memory that the parts lie
-// in.
+// URLs: cut into parts, and put together again.
 #pragma once
 
 #include <cstdint>
@@ -9,6 +8,9 @@
 
 namespace kro::yn {
 
+// A URL that is cut into its parts (http/uri/uri.h). The object owns the memory that the parts lie
+// in.
+//
 // The functions that write a text count its NUL in every size. If `out` is null they write nothing
 // and only store the needed size in `required`. `required` may be null when `out` is not.
 class HttpUri : public Object, public KroHttpUriElement {

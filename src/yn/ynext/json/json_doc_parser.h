@@ -20,7 +20,8 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   // what has come until then. A second document behind the first gives
   // KRO_YN_EXT_ERROR_JSON_STRUCTURE.
   int32_t Parse(const char* text, uint32_t length);
-  // Does this with all that `reader` gives until its end. `handle` can cancel the reading.
+  // Parses one whole document, which is all that `reader` gives until its end. `handle` can cancel
+  // the reading.
   int32_t Parse(Handle* handle, StreamReader* reader);
 
   // Gives the root of the tree, which is an object or an array, to the caller, who deletes it.
@@ -50,8 +51,8 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   std::unique_ptr<JsonValue> root_;
   JsonValue* container_ = nullptr;
   const char* name_ = nullptr;  // of the next value; it lies in the parser's record
-  // Helps to see that a name is new to its object. Each member has set the bit that the hash of its
-  // object and its name chooses.
+  // Tells quickly that a name is new to its object. Each member sets the bit whose number is the
+  // hash of its object and its name, so a name whose bit is clear has not come before.
   std::bitset<8192> seen_;
 };
 

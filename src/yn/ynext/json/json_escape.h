@@ -11,8 +11,8 @@
 
 // Decodes the first character or escape of `in`, and stores in `used` how many bytes of `in` it
 // takes. A byte that begins neither is taken as it stands. Gives KRO_YN_UTIL_ERROR_INSUFFICIENT if
-// the character is cut short, or is a "\u" escape with wrong digits; `used` then says how many
-// bytes it should have.
+// `out` is too small. It gives that code too if the character is cut short, or is a "\u" escape
+// with wrong digits; `used` then says how many bytes it should have.
 int32_t kroYnUtilJsonGetOneChar(char* out, uint32_t size, const char* in, uint32_t in_length,
                                 uint32_t* length, uint32_t* used);
 

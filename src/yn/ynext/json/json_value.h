@@ -3,7 +3,7 @@
 // A container owns what it holds, and copies what is put into it. All memory comes from the value's
 // allocator. If that has no more, a call gives KRO_YN_EXT_ERROR_OUT_OF_MEMORY and changes nothing.
 //
-// Every operation is for values of one type, and ends the process if the value has another type. So
+// Most operations are for values of one type, and end the process if the value has another type. So
 // ask a value that came from outside for its type first: GetString, GetObject and so on return null
 // if the value is something else.
 #pragma once

@@ -7,13 +7,15 @@
 #include "yn/ynext/json/json_parse.h"
 
 // Returns the error code for a refusal. It is KRO_YN_SERVER_ERROR_CODE plus the code in the body.
-// If the body has none, it is KRO_YN_SERVER_ERROR_STATUS plus the HTTP status. A code or status
-// that is out of range gives KRO_YN_SERVER_ERROR_UNKNOWN. `body` may be null.
+// If the body has no code of up to 24 bits, it is KRO_YN_SERVER_ERROR_STATUS plus the HTTP status.
+// A code from 0xc00000 on and a status outside 100 to 599 give KRO_YN_SERVER_ERROR_UNKNOWN. `body`
+// may be null.
 int32_t kroYnServerErrorJsonGetErrorCode(int32_t status, const char* body, uint32_t length);
 
 namespace kro::yn {
 
-// Returns the error code for a server's `code` that didn't come in such a body.
+// Returns the error code for the `code` of a server that has sent it in another form. It is
+// KRO_YN_SERVER_ERROR_CODE plus `code`, or KRO_YN_SERVER_ERROR_UNKNOWN if `code` is out of range.
 int32_t ServerErrorOfCode(int64_t code);
 
 }  // namespace kro::yn
@@ -23,7 +25,9 @@ struct KroYnServerErrorJsonResult {
   int32_t code;
 };
 
-// Prepares `info` to find the code in a body that comes in chunks; kroYnServerErrorJsonParse then
-// takes the chunks. Gives KRO_YN_SERVER_ERROR_JSON_INVALID for a code that is no number of 24 bits.
+// Prepares `info` to find the code in a body that comes in chunks. `result` gets the code, so it
+// has to last until the last chunk.
 int32_t kroYnServerErrorJsonParseInit(JsonParseInfo* info, KroYnServerErrorJsonResult* result);
+// Takes the next chunk of the body. Gives KRO_YN_SERVER_ERROR_JSON_INVALID for a code that is no
+// number of up to 24 bits.
 inline constexpr auto kroYnServerErrorJsonParse = kroYnJsonParse;

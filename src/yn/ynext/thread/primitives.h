@@ -1,6 +1,6 @@
 // Atomic numbers, mutexes, conditions and threads as plain functions. Unless a function's comment
-// says otherwise, its result codes are those of system/kernel/error.h. A name is kept only for a
-// thread.
+// says otherwise, its result codes are those of system/kernel/error.h. Only a thread keeps the name
+// that it is given.
 #pragma once
 
 #include <pthread.h>

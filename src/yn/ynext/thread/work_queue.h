@@ -76,8 +76,8 @@ class WorkQueue : public Object {
   int32_t Init(const char* name, int32_t priority, uint32_t stack_size, uint64_t affinity) {
     return worker_.Init(name, priority, stack_size, affinity);
   }
-  // Refuses new items, cancels all others with KRO_YN_EXT_ERROR_UNKNOWN, and waits for the running
-  // one.
+  // Refuses new items, cancels those that it has with KRO_YN_EXT_ERROR_UNKNOWN, and waits for the
+  // running one.
   void Destroy();
 
   // Starts the worker. Items can be queued from then on.

@@ -9,8 +9,8 @@
 // Encodes `count` bytes and returns the text's length. `text` must have room for four characters
 // for every three bytes, rounded up.
 int32_t kroYnBase64Encoder(const uint8_t* bytes, char* text, uint32_t count);
-// Encodes `count` bytes for a URL, without padding, and returns the text's length. `text` needs as
-// much room as for kroYnBase64Encoder.
+// Encodes `count` bytes for a URL, without padding, and returns the text's length. `text` needs no
+// more room than for kroYnBase64Encoder.
 int32_t kroYnBase64UrlEncoder(const uint8_t* bytes, char* text, uint32_t count);
 
 // Decodes a text and returns the number of bytes. Gives KRO_YN_ARCH_ERROR_BASE64_LENGTH if `bytes`

@@ -1,5 +1,6 @@
-// What the online clients ask about the console. A failure has the code of system/regmgr/, and a
-// null pointer gives KRO_YN_ERROR_INVALID_ARGUMENT.
+// What the online clients ask about the console. If a setting can't be read, the result is the code
+// of system/regmgr/. A null pointer gives KRO_YN_ERROR_INVALID_ARGUMENT, except for the versions,
+// which need a buffer.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +24,8 @@ int32_t kroYnUtilGetDbgCommerce(int32_t* value);
 // Returns 0: this setting is always off on the coprocessor.
 int32_t kroYnUtilGetDateSetAuto();
 
-// Gives the version of the system software, such as "1.61".
+// Gives the version of the system software, such as "1.61". A failure has the code of
+// system/kernel/.
 int32_t kroYnGetSdkVersion(char text[8]);
 // Gives the version that the ticket server is told. It is always "00.82".
 int32_t kroYnGetNavSdkVersion(char text[8]);
