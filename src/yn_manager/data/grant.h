@@ -9,7 +9,7 @@
 
 namespace KroYnManager {
 
-// One exchange for an access token brings all that is known of the account, too.
+// An access token and all that is known of its account. The manager always asks for both together.
 struct Grant {
   KroYnAccessToken access_token;
   KroYnIdToken id_token;

@@ -36,11 +36,12 @@ const KroYnAllocator& Allocator();
 // full or there is none.
 std::pmr::memory_resource* Memory();
 
-// How many bytes are in use, and how many have been at most. Without a heap there are none.
 struct MemoryUse {
   uint32_t now;
   uint32_t peak;
 };
+// Returns how many bytes of the heap are in use, and how many have been at most. Both are 0 without
+// a heap. Tests look for leaks with it.
 MemoryUse GetMemoryUse();
 
 }  // namespace KroYnManager

@@ -1,9 +1,10 @@
 // What the files and the online service have said of one user's account. It has no lock: its owner
 // makes one call at a time.
 //
-// A call that returns a code gives NO_ACCOUNT for a user without an account id. If it is about a
-// token or the ticket, it gives SIGNED_OUT for a user without a refresh token. Only the user's file
-// can bring a refresh token.
+// A call that returns a code gives KRO_YN_MANAGER_ERROR_NO_ACCOUNT for a user without an account
+// id. If it is about a token or the ticket, it gives KRO_YN_MANAGER_ERROR_SIGNED_OUT for a user
+// without a refresh token. So the first refresh token can only come from the user's file. The
+// comments below leave out the beginning that all these codes have.
 #pragma once
 
 #include <cstdint>

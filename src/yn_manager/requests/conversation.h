@@ -26,7 +26,7 @@ class Conversation {
                        const KroYnPassword& password, KroYnSsoToken& sso_token);
   int32_t RefreshSsoToken(const Client& client, KroYnSsoToken* sso_token);
 
-  // What a code is asked for. An empty scope counts as none.
+  // The inputs of Authorize and AuthorizeRedirect. An empty scope counts as none.
   struct Authorization {
     const KroYnSsoToken* sso_token;
     const KroYnClientId& client_id;
@@ -49,7 +49,8 @@ class Conversation {
  private:
   // Makes a `call()` that blocks. An abort of the request calls `abort()` meanwhile.
   int32_t Wait(auto abort, auto call);
-  // Makes a client of the platform library, and `call(client, server_error)` with it.
+  // Makes one exchange: creates a request of the token client or the account client (`Handle`), and
+  // calls `call(handle, server_error)` with it.
   template <typename Handle>
   int32_t Exchange(auto call);
 

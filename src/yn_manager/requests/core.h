@@ -4,8 +4,8 @@
 //                 -> its getter (result_getters.h) -> DeleteRequest, or ClearUsedFlag for another
 //
 // Any thread may make any call, also while an operation runs on the request. An id that names no
-// request gives KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, and so does every id before the start and
-// after the end. The calls that create or delete a request, and operations, then give
+// request gives KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT. Before the start and after the end all calls
+// with an id give that code too, but operations and the calls that create or delete a request give
 // KRO_YN_MANAGER_ERROR_NOT_INITIALIZED.
 #pragma once
 

@@ -30,7 +30,7 @@ struct Request {
   }
   // Stores an operation's code and its result, unless there is a result already.
   int32_t Attach(int32_t its_code, std::unique_ptr<KroYnManagerCoreResult> its_result);
-  // Returns null unless the request has a result of that type.
+  // Returns what a login request has collected, or null for any other request.
   KroYnManagerCoreResultLoginRequest* login_result() const;
 
   int32_t user_id = -1;

@@ -75,8 +75,9 @@ inline constexpr auto& kroYnManagerCoreCheckTitlePatchGetResult =
 inline constexpr auto& kroYnManagerCorePfAuthGetResult =
     GetResult<KRO_YN_MANAGER_CORE_RESULT_PF_AUTH, KRO_YN_MANAGER_ERROR_INTERNAL>;
 
-// Copies the address that the server has redirected to. Unless `capacity` is more than 384 and the
-// lengths of the redirect URI and the state, the result is KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY.
+// Copies the address that the server has redirected to. `capacity` has to be more than 384 plus the
+// lengths of the redirect URI and the state. Otherwise the result is
+// KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY, even if the address itself is short.
 int32_t kroYnManagerCoreGetAuthorizationCodeRedirectGetResult(int32_t request_id, int32_t* code,
                                                               uint32_t capacity, char* location);
 

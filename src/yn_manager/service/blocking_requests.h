@@ -28,7 +28,7 @@ class BlockingRequestMgr {
  private:
   friend class BlockingCall;
 
-  // `mutex_` guards all of it but `completion`.
+  // A request id and its use. `mutex_` guards all members but `completion`.
   struct Request {
     int32_t id = 0;  // 0 if the place is free
     bool in_call = false;

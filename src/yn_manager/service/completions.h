@@ -8,6 +8,7 @@
 
 namespace KroYnManager {
 
+// Says how the commands of one kind are completed.
 struct CommandType {
   // Stores the answer of a command that has succeeded, and returns the outcome. Null if there is
   // nothing to store.

@@ -21,8 +21,9 @@ struct KroYnManagerJsonUserInfo {
 
 namespace KroYnManager {
 
-// Returns the id of a new login request. A user who is signed in has no single-sign-on token to go
-// with the request: that user is signed out, and there is no request.
+// Creates a login request and returns its id. If the user is signed in, the call signs them out
+// instead, because the coprocessor lacks their single-sign-on token, and gives
+// KRO_YN_MANAGER_ERROR_SIGNED_OUT.
 int32_t CreateLoginRequest(LoginSvc& login, int32_t user_id);
 
 // Stores what the server's sign-in pages have answered. An empty cookie leaves the request's token

@@ -20,7 +20,8 @@ struct Job {
 
 // One operation on one request.
 struct Operation {
-  // A Begin starts with this. Then it queues a command or answers at once.
+  // Finds the user whom the operation is for, and has them pass the gate. A Begin calls this first,
+  // and then queues a command or answers at once.
   UserCall FindUser(const auto& key, Gate gate) const {
     return UserCall(login, key, gate, LoginSvc::kAlways);
   }
@@ -81,8 +82,8 @@ class Text {
 using UriText = Text<2048>;
 using ScopeText = Text<1024>;
 
-// What a user has for a single-sign-on token here. Only a login request can have a real one
-// (user_data_store.h).
+// Is sent where a user's single-sign-on token belongs, which the coprocessor doesn't have
+// (user_data_store.h). Only a login request can have a real one.
 inline constexpr KroYnSsoToken kNoSsoToken = {};
 
 }  // namespace KroYnManager

@@ -15,8 +15,8 @@
 
 namespace KroYnManager {
 
-// Gets the user's tokens and all that is known of their account. One exchange brings it all, so
-// every operation that wants a part of it is this one.
+// Gets the user's tokens and all that is known of their account. The servers are always asked for
+// all of it, so every operation that wants a part of it is this one.
 int32_t BeginGetHulToken(const Operation& operation, const KroYnOnlineId& online_id);
 inline constexpr auto& BeginGetVariableAccountInfo = BeginGetHulToken;
 inline constexpr auto& BeginGetParentalControlInfo = BeginGetHulToken;
@@ -37,7 +37,7 @@ int32_t BeginGetWebAppToken(const Operation& operation, const KroYnOnlineId& onl
 // Gives only the tokens of the grant.
 int32_t EndGetWebAppToken(const Operation& operation, int32_t* outcome, Grant* grant);
 
-// `scope` and `state` may be null.
+// `scope` may be null.
 int32_t BeginGetAuthorizationCode(const Operation& operation, const KroYnOnlineId& online_id,
                                   const KroYnClientId& client_id, const char* redirect_uri,
                                   const char* scope);
@@ -46,10 +46,10 @@ int32_t EndGetAuthorizationCode(const Operation& operation, int32_t* outcome,
 
 // ---- What other operations are made of
 
-// Trades the user's refresh token for an access token. A command calls it on its worker: only then
-// does it look up the refresh token, since the command before may have lost it.
+// Trades the user's refresh token for an access token. A command calls it on its worker. The
+// refresh token is looked up only then, since the command before may have signed the user out.
 int32_t UpdateAccessToken(const Job& job, Gate gate = Gate::kSignedIn);
-// Queues the command behind BeginGetAuthorizationCode. A login request's user may be kNoUser.
+// Queues a command that gets an authorisation code. `user_id` may be kNoUser for a login request.
 int32_t QueueAuthorizationCode(const Operation& operation, int32_t user_id,
                                const KroYnClientId& client_id, const char* redirect_uri,
                                const char* scope);

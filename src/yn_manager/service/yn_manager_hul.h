@@ -35,16 +35,18 @@ int32_t kroYnManagerHulUpdateLocalUserState();
 
 // Counts the users who pass the filter, which is made of the bits of KroYnManagerUserFilter.
 int32_t kroYnManagerHulGetUserNum(int32_t filter, int32_t* count);
-// Lists up to `max` users who pass the filter, and stores their number in `count`. Only a user who
-// is signed in is listed with their ids.
+// Lists up to `max` users who pass the filter, and stores their number in `count`. For a user who
+// isn't signed in, the `yn_id` and the `account_id` are zeros.
 int32_t kroYnManagerHulGetUserList(int32_t filter, KroYnManagerUserInfo* list, int32_t max,
                                    int32_t* count);
+// Leaves `logged_in` 0: only kroYnManagerHulGetUserList tells that.
 int32_t kroYnManagerHulGetUserInfo(const KroYnOnlineId* online_id, KroYnManagerUserInfo* info);
 int32_t kroYnManagerHulGetUserState(const KroYnOnlineId* online_id, KroYnActiveSigninState* state);
 int32_t kroYnManagerHulGetSigninState(int32_t user_id, KroYnSigninState* state);
 int32_t kroYnManagerHulGetActiveSigninState(int32_t user_id, KroYnActiveSigninState* state);
-// Returns 0 if the user is what the `flags` ask for: 1 is signed up, 2 signed in, 4 logged in. Any
-// of the flags also asks for a user who is signed in and logged in.
+// Returns 0 if the user is signed in and logged in, or if `flags` is 0. The flags (1 for signed up,
+// 2 for signed in, 4 for logged in) only choose which code a failure has. Nobody is logged in while
+// the main processor sleeps, so here every flag gives a failure.
 int32_t kroYnManagerHulCheckYnState(const KroYnOnlineId* online_id, int32_t flags);
 // Signs the user out until the process starts again: the user's files stay as they are.
 int32_t kroYnManagerHulSignout(int32_t user_id);
@@ -99,7 +101,6 @@ struct KroYnManagerBeforeSignoutArg {
 using KroYnSigninStateCallback = void (*)(int32_t user_id, KroYnSigninState state, void* argument);
 using KroYnActiveSigninStateCallback = void (*)(int32_t user_id, KroYnActiveSigninState state,
                                                 void* argument);
-// This callback isn't told of a change to "not signed up".
 using KroYnUserStateCallback = void (*)(const KroYnOnlineId* online_id,
                                         KroYnActiveSigninState state, void* argument);
 using KroYnBeforeSignoutCallback = void (*)(int32_t user_id,

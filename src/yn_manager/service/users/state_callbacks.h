@@ -61,8 +61,8 @@ class CallbackTable {
     return 0;
   }
 
-  // Calls those that the event is for. It goes through a copy, so a callback may add and remove
-  // some.
+  // Calls the callbacks that the event is for. It goes through a copy of the table, so a callback
+  // may add and remove callbacks.
   void Call(const StateEvent& event, auto... arguments) {
     for (const Entry& entry : Copy()) {
       if (entry.callback != nullptr && entry.filter.Accepts(event)) {
@@ -91,7 +91,8 @@ class CallbackTable {
 
 class HulCbMgr {
  public:
-  // At most 256 events wait: one more makes the oldest go. Without memory this event is lost.
+  // Queues an event for the next NotifyEvents. At most 256 events wait: one more pushes out the
+  // oldest. An event that finds no memory is lost.
   void EnqueueEvent(const StateEvent& event);
 
   // Delivers as many events as wait now. What its callbacks cause is left for the next call. The

@@ -51,7 +51,9 @@ class UserContext {
   UserData& data() { return data_; }
   const KroYnFixedAccountInfo& account() const { return data_.fixed_account_info(); }
 
-  // ---- Questions about the state, which first follows the cache: its token may have expired
+  // ---- Questions about the state
+  //
+  // Each call first brings the state up to date, since the cached token may have expired.
 
   // Returns 0 if the user passes, and else NOT_SIGNED_UP, SIGNED_OUT or NOT_CACHED.
   int32_t Pass(Gate gate);
