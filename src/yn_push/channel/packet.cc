@@ -50,7 +50,7 @@ const char* PlatformName(int32_t type) {
   return FindPlatform(type, &Platform::type).name.data();
 }
 
-// Reading.
+// ---- Reading
 
 // Returns a member of `object`, which may be null. Returns null if it has no such member of that
 // type.
@@ -112,7 +112,7 @@ int32_t ReadAddress(const JsonObject* object, KroYnPushAddress* address) {
   return ReadAccount(object, &address->accountId, &address->onlineId);
 }
 
-// Writing.
+// ---- Writing
 
 // Sets the members of an object, one after the other. After the first failure it sets no more, and
 // leaves that failure in `result`.
@@ -161,7 +161,7 @@ JsonObject& PushPacket::root() const {
   return *m_doc;
 }
 
-// Reading packets from texts, and writing them.
+// ---- Reading packets from texts, and writing them
 
 int32_t PushPacket::ParseJson(JsonValue** value, const char* text, uint32_t length) {
   JsonDocParser parser(kroYnPushMemoryGetAllocator(), &kJsonAdmitAll);
@@ -186,7 +186,7 @@ int32_t PushPacket::Build(const PushPacket* packet, char* buffer, uint32_t size,
   return JsonDocBuilder(&packet->root()).Build(buffer, size, length);
 }
 
-// New packets.
+// ---- New packets
 
 int32_t PushPacket::Create(IntrusivePtr<PushPacket>* out, Method method, const KroYnOnlineId& user,
                            auto add_members) {
@@ -279,7 +279,7 @@ int32_t PushPacket::SetLoginTime(const Time& time) {
   return Write(root(), [&](Members members) { members.Set("loginTime", time); });
 }
 
-// What kind of packet it is.
+// ---- What kind of packet it is
 
 bool PushPacket::IsControlResponse() const { return method_ / 1000 == 1 && HaveReturnCode(); }
 bool PushPacket::IsNotificationPacket() const { return method_ == METHOD_NOTIFICATION; }
@@ -306,7 +306,7 @@ bool PushPacket::IsQueryResponse() const {
   return IsQuery(KRO_YN_PUSH_QUERY_TYPE_RESULT, KRO_YN_PUSH_QUERY_TYPE_ERROR);
 }
 
-// Its members.
+// ---- The packet's members
 
 bool PushPacket::HaveTranId() const { return TextIn(&root(), "tranId"); }
 bool PushPacket::HaveReturnCode() const { return NumberIn(&root(), "returnCode"); }

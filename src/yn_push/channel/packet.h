@@ -45,8 +45,9 @@ class PushPacket : public RefObject {
     METHOD_NOTIFICATION = 3001,
   };
 
-  // Reads a packet from its text. Returns KRO_YN_PUSH_ERROR_BAD_PACKET if the text is no JSON
-  // object, and then leaves the packet as it was; also for an object whose "method" is no number.
+  // Reads a packet from its text. If the text is no JSON object, the call fails and leaves the
+  // packet as it was. If the object has no "method" that is a number, the packet gets its members
+  // all the same, but the result is KRO_YN_PUSH_ERROR_BAD_PACKET.
   static int32_t Parse(PushPacket* packet, const char* text, uint32_t length);
   // Reads any JSON document. The caller deletes `value`.
   static int32_t ParseJson(JsonValue** value, const char* text, uint32_t length);

@@ -53,8 +53,8 @@ class Context {
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval)
       EXCLUDES(mutex_);
 
-  // Begins with a request to show a user as online. Returns true if it has to wait for the push
-  // server.
+  // Starts a request to show a user as online (user_request.h). Returns true if it has to wait for
+  // the push server.
   bool StartPresenceOnlineRequest(int32_t user_request_id) EXCLUDES(mutex_);
   // Sends a packet of one of the users (Ctl::SendPacket).
   int32_t SendPacket(Request request, int32_t* request_id) EXCLUDES(mutex_);

@@ -52,8 +52,9 @@ class Ctl final : public Object, private Context::Handler {
   static Ctl* GetInstance();
   ~Ctl() override;
 
-  // Starts the control thread. It makes its first attempt to connect once the network has got an
-  // address, or a user's state has changed, since InitInstance.
+  // Starts the control thread. It first tries to connect when the network gets an address or the
+  // state of a user changes. If that has happened between InitInstance and this call, it tries at
+  // once.
   int32_t Start();
   // Ends the session and the control thread, and waits for both. Open user requests end with
   // KRO_YN_PUSH_ERROR_STOPPED.
@@ -83,7 +84,8 @@ class Ctl final : public Object, private Context::Handler {
   int32_t AbortRequest(int32_t request_id);
 
   // Sends a packet that names its user and has a "packetType". If it is a transaction, the user's
-  // access token is added. Returns KRO_YN_PUSH_ERROR_UNKNOWN before the first attempt to connect.
+  // access token is added. Returns KRO_YN_PUSH_ERROR_UNKNOWN before the first attempt to connect,
+  // and from an error until the next attempt.
   int32_t SendPacket(IntrusivePtr<PushPacket> packet, Request::Type type);
   // Sends a packet as SendPacket does. If it is a query, `callback` gets the result.
   int32_t SendQueryPacket(IntrusivePtr<PushPacket> packet, Request::Type type,

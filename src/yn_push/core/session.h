@@ -78,8 +78,8 @@ class Session {
 
   // Returns the session's id, which is never 0.
   int32_t id() const { return id_; }
-  // Returns after how many seconds the server-address lookup wants to be repeated. 0 if it has
-  // named no time.
+  // Returns how many seconds the next session has to wait, as ServerAddr::GetServerAddr has given
+  // them. 0 stands for no particular time.
   uint32_t retry_interval() const { return retry_interval_; }
   // Returns the users whom the server had already bound to this console when the connection opened.
   Connection::BindUserInfo bind_user_info() const EXCLUDES(mutex_);

@@ -58,7 +58,7 @@ class UserContext {
   // Takes the result of a request, and ignores it if the request is another user's.
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval);
 
-  // Begins with a request to show the user as online. Returns true if it has to wait for the push
+  // Starts a request to show the user as online. Returns true if it has to wait for the push
   // server; otherwise the request gets its result at once.
   bool StartPresenceOnlineRequest(int32_t user_request_id);
 
