@@ -10,8 +10,8 @@
 
 namespace device_discovery {
 
-// For credentials of type "R", which are decimal numbers. Returns the user of the first slot that
-// has this number. Blanks and a sign before the number, and any text after it, are ignored.
+// For credentials of type "R", which are decimal numbers, perhaps with a sign. Returns the user of
+// the first slot that has this number. Blanks before it and any text after it are ignored.
 std::optional<int32_t> UserByNumber(std::string_view credential);
 
 // For credentials of type "C", which are account ids. Returns the user who has this mAccountId. The

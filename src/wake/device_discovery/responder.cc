@@ -97,8 +97,8 @@ void Responder::BootIfPaired(KroNetInAddr sender, int32_t cause, int32_t user) {
     if (IsPaired(neighbour.hardwareAddress)) Boot(cause, user);
     return true;
   };
-  // `look` without waiting still sends a ping. If the thread is busy with another sender, the
-  // ping's answer helps this one when he asks again.
+  // `look` sends a ping even if it doesn't wait. So if the thread is busy with another sender, this
+  // one's address is likely to be known when it asks again.
   if (look(KRO_NET_ARP_NO_WAIT) || asking_.exchange(true)) return;
   asker_.Join();
   const int32_t result = asker_.Start("KroDeviceDiscoveryAsk", [this, look] {

@@ -7,8 +7,8 @@
 // A WAKEUP also has these values:
 //
 //   client-type:dr          "dr" and "vr" are viewers; only the first two characters count
-//   auth-type:R             the type of the credential (credential.h); only the first character
-//   counts user-credential:1234    only the first 64 characters count
+//   auth-type:R             the credential's type (credential.h); only the first character counts
+//   user-credential:1234    only the first 64 characters count
 //
 // A value ends at the line feed. A carriage return before it belongs to the value. Requests from
 // other subnets than the console's own are ignored.
