@@ -9,7 +9,8 @@
 
 namespace KroYnManager {
 
-// An access token and all that is known of its account. The manager always asks for both together.
+// Tokens, and all that is known of the account that they are for. kroYnManagerCoreGetAppAccessToken
+// gets only the tokens.
 struct Grant {
   KroYnAccessToken access_token;
   KroYnIdToken id_token;
