@@ -9,7 +9,7 @@ namespace {
 constexpr KroNetInAddr kUsualAddress = Ipv4(192, 168, 52, 1);
 constexpr KroNetInAddr kOtherAddress = Ipv4(192, 168, 53, 1);
 
-// 0 if the interface has no address.
+// Returns 0 if the interface has no address.
 KroNetInAddr SubnetOf(int32_t interface) {
   KroNetIfaddr entry;
   kroNetConfigGetIfaddr(interface, &entry, 1);

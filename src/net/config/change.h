@@ -1,4 +1,5 @@
-// What all calls share that change something. Only the files of this folder use it.
+// What the calls that change interfaces, routes and neighbours have in common. Only the files of
+// this folder use it.
 #pragma once
 
 #include <cstdint>

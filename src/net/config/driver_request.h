@@ -7,8 +7,8 @@
 namespace net::config {
 
 // Gives the driver of an interface the request `code` with its record, into which the driver writes
-// its answer. Returns net::config::kBadDeviceRequest for what is no name index, else the driver's
-// result as a code of net/libnet/net_error.h.
+// its answer. Returns the driver's result as a code of net/libnet/net_error.h, or
+// net::config::kBadDeviceRequest if `interface` is no name index or the socket layer isn't started.
 int32_t _kro_net_control(int32_t interface, uint32_t code, std::span<uint8_t> buffer = {});
 
 }  // namespace net::config

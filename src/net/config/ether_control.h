@@ -21,14 +21,14 @@ int32_t kroNetConfigEtherSetLinkMode(int32_t interface, uint32_t mode);
 // not. So they look at the link once more. Results: those of kroNetControl.
 int32_t kroNetConfigEtherPostPlugInOutEvent(int32_t interface);
 
-// Prepares the access to the transceiver's registers. The driver here has none of the four requests
-// for them, and refuses them.
+// Prepares the access to the transceiver's registers. The driver here doesn't know this request,
+// and refuses it.
 int32_t kroNetConfigEtherDiagMdioAttach(int32_t interface);
-// Ends the access to the transceiver's registers.
+// Ends the access to the transceiver's registers. The driver here refuses this.
 int32_t kroNetConfigEtherDiagMdioDetach(int32_t interface);
-// Reads a register of the transceiver `phy`.
+// Reads a register of the transceiver `phy`. The driver here refuses this.
 int32_t kroNetConfigEtherDiagMdioReadReg(int32_t interface, int32_t phy, int32_t reg,
                                          int32_t* value);
-// Writes a register of the transceiver `phy`.
+// Writes a register of the transceiver `phy`. The driver here refuses this.
 int32_t kroNetConfigEtherDiagMdioWriteReg(int32_t interface, int32_t phy, int32_t reg,
                                           int32_t value);

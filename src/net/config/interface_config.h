@@ -25,7 +25,7 @@ int32_t kroNetConfigSetIfmtu(int32_t interface, int32_t mtu);
 int32_t kroNetConfigGetIfaddr(int32_t interface, KroNetIfaddr* entries, int32_t count);
 
 // Gives the interface this address in place of all that it has. Its routes go with the old
-// addresses, unless it has just this address already: then nothing changes.
+// addresses. If it has just this address already, and `broadcast` is null, nothing changes.
 //
 // Each pointer may be null. `broadcast` is the peer's address on a point-to-point link. Without a
 // netmask the address's class decides. If there is no address, or it is 0.0.0.0, the old ones are

@@ -34,6 +34,6 @@ int32_t kroNetConfigFlushRoute(int32_t interface);
 // Notes the hardware address of a neighbour for good, on the interface whose subnet holds
 // `address`.
 int32_t kroNetConfigAddArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address);
-// Deletes the entry of a neighbour. It is a success too if there is none. `hardware_address` is
-// ignored.
+// Deletes the entry of a neighbour. It is a success too if there is none, unless the address has a
+// host route instead (net::config::kArpNotNeighbor). `hardware_address` is ignored.
 int32_t kroNetConfigDelArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address);

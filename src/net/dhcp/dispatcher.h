@@ -1,5 +1,6 @@
-// The thread of the DHCP client, or that of the server. It runs their timers, and tells them when a
-// socket has something to read. Except while it waits, it holds their lock.
+// The thread of the DHCP client; the DHCP server has another one of this kind. It runs its owner's
+// timers, and tells its owner when a socket has something to read. It holds its owner's lock,
+// except while it waits.
 #pragma once
 
 #include <pthread.h>

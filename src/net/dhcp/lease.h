@@ -18,9 +18,10 @@ struct Lease {
 
 constexpr bool is_infinity(uint32_t seconds) { return seconds == UINT32_MAX; }
 
-// Returns the times at which the client renews and rebinds. Those that the server has told count if
-// they are in order; otherwise they are parts of the whole lease. Returns nothing for a lease that
-// is too short to have such parts.
+// Returns the times at which the client renews and rebinds. The server's own times are used if they
+// lie in the right order before the end of the lease. Otherwise the client renews after half of the
+// lease, and rebinds after three quarters of what is left then. Returns nothing for a lease that is
+// too short for that.
 std::optional<LeaseTimes> set_leasetimes(const LeaseTimes& told);
 
 // Takes over what a server's ACK says about the network. What it doesn't mention stays as it is. If

@@ -17,7 +17,8 @@ using std::chrono::seconds;
 
 // How many DISCOVERs follow the first one every two seconds. The last of them starts auto-IP.
 constexpr int kQuickDiscoversAtStart = 15;
-// How many do so when the client looks for a server again after it has lost a lease.
+// How many DISCOVERs follow the first one every two seconds when the client has lost a lease and
+// looks for a server again.
 constexpr int kQuickDiscoversAfterLoss = 3;
 // The time between all further DISCOVERs.
 constexpr auto kSlowDiscoverTime = 20s;

@@ -11,7 +11,8 @@ namespace {
 
 enum class Form { kStrict, kLenient };
 
-// Letters count on from 10, so the caller decides which of them are digits.
+// Returns the value of a digit. Every letter counts as one, from 10 for "a" to 35 for "z"; the
+// caller checks that the value is below its base.
 uint32_t todigit(char c) {
   if (c >= '0' && c <= '9') return c - '0';
   if (c >= 'a' && c <= 'z') return c - 'a' + 10;

@@ -29,14 +29,14 @@ struct Callback {
 
 using Slot = PoolPtr<Callback>;
 
-// The places for the callbacks of an interface; none for what is no interface.
+// Returns the places for an interface's callbacks, or none if there is no such interface.
 std::span<Slot> SlotsOf(int32_t interface) REQUIRES(library_lock) {
   static base::NoDestructor<std::array<std::array<Slot, kMostPerInterface>, kInterfaceCount>> table;
   if (interface != KRO_NET_IF_ALL && !IsNameIndex(interface)) return {};
   return (*table)[interface - KRO_NET_IF_ALL];
 }
 
-// The calling thread's, or null.
+// Returns the place that has the calling thread's callback for an interface, or null.
 Slot* OwnSlot(int32_t interface) REQUIRES(library_lock) {
   for (Slot& slot : SlotsOf(interface)) {
     if (slot != nullptr && pthread_equal(slot->owner, pthread_self())) return &slot;
@@ -61,7 +61,8 @@ int32_t Follow(Callback& callback, int32_t interface) {
   return 0;
 }
 
-// False if an interface couldn't be followed.
+// Lets the calling thread's callbacks follow the interfaces that exist now. Returns false if that
+// has failed for one of them.
 bool check_topology() REQUIRES(library_lock) {
   bool complete = true;
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
@@ -71,7 +72,7 @@ bool check_topology() REQUIRES(library_lock) {
   return complete;
 }
 
-// False if the calling thread has no event of the interface.
+// Runs the calling thread's callback for an interface. Returns false if there is no event for it.
 bool event_callback_handler(int32_t interface, void* wait_parameter) REQUIRES(library_lock) {
   Callback* callback = OwnCallback(interface);
   if (callback == nullptr || !callback->events.watching()) return false;

@@ -14,9 +14,9 @@ namespace net {
 // True once kroNetInit has succeeded.
 extern std::atomic<bool> g_libnet_is_ok;
 
-// Guards resolvers, the DNS cache, the DNS servers, event callbacks and the table of pools. Sockets
-// and epoll sets don't need it. No thread keeps it while it waits: it is given back with
-// base::Unlock.
+// Guards resolvers, the DNS cache, the DNS servers, event callbacks, random numbers and the table
+// of pools. Sockets and epoll sets don't need it. A thread that has to wait gives it back for that
+// time (base::Unlock).
 extern base::RecursiveMutex library_lock;
 
 // Stores the error number of a failed `result` in the calling thread's cell (kroNetErrnoLoc), and

@@ -1,5 +1,6 @@
-// Callers name an interface by its place in a fixed table, its name index; the kernel has an index
-// of its own for each one that is there. Results: net_error.h.
+// The names of interfaces. Callers name an interface by its name index: its place in a fixed table
+// (KroNetInterface). The kernel gives each interface that exists another index. Results:
+// net_error.h.
 #pragma once
 
 #include <cstdint>

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int32_t kSockInfoOfAllProcesses = 0x10000;
 
-// For a call that takes an address.
+// Makes a call that takes an address, after checking that the address is whole.
 template <typename Call>
 int32_t WithAddress(const KroNetSockaddr* address, uint32_t length, Call call) {
   return Guarded([&]() -> int32_t {
@@ -21,7 +21,7 @@ int32_t WithAddress(const KroNetSockaddr* address, uint32_t length, Call call) {
   });
 }
 
-// For a call that gives an address: the caller gets as much of it as it has room for, if any.
+// Makes a call that gives an address. The caller gets as much of it as it has room for, if any.
 template <typename Call>
 int32_t GivingAddress(KroNetSockaddr* address, uint32_t* length, Call call) {
   return Guarded([&] {

@@ -6,9 +6,8 @@
 
 namespace {
 
-// Of the state threads.
-constexpr uint32_t kStackSize = 0x8000;
-constexpr int32_t kPriority = 20;
+constexpr uint32_t kStackSize = 0x8000;  // of each state thread
+constexpr int32_t kPriority = 20;        // of each state thread
 
 constexpr KroNetCtlApctlHooks kHooks = {kroNetApctlCheckIpAddrConflictHul, kroNetApctlRestartHul};
 

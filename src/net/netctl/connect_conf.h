@@ -10,7 +10,9 @@ enum KroNetCtlDevice : int32_t { KRO_NET_CTL_DEVICE_ETHERNET = 0, KRO_NET_CTL_DE
 
 enum KroNetCtlWifiMode : int32_t {
   KRO_NET_CTL_WIFI_MANUAL = 0,  // SSID, security and key are given
-  KRO_NET_CTL_WIFI_AOSS = 1,    // a scan tells which of the four AOSS entries is in range
+  // The access point was set up at the push of a button (AOSS), which has left up to four networks
+  // in the settings. A scan tells which of them is in range.
+  KRO_NET_CTL_WIFI_AOSS = 1,
 };
 
 enum KroNetCtlIpMethod : int32_t {
@@ -27,6 +29,7 @@ struct KroNetCtlElements {
   uint32_t length;
 };
 
+// One of the networks that AOSS has left in the settings.
 struct KroNetCtlAossEntry {
   char ssid[33];  // empty if the entry isn't used
   char key[65];

@@ -138,7 +138,9 @@ int32_t kroNetCtlGetNetFlagIntHul(int32_t* enabled);
 // Disconnects for a process, and remembers that process. Despite its name it doesn't keep anybody
 // from connecting again.
 int32_t kroNetCtlFreezeLibnetctlHul(int32_t process_id);
-// Forgets the process that has called kroNetCtlFreezeLibnetctlHul. It doesn't connect again.
+// Forgets the process that kroNetCtlFreezeLibnetctlHul has remembered. Despite its name it doesn't
+// bring the connection back.
 int32_t kroNetCtlUnfreezeLibnetctlHul();
-// Tells network control that a process has ended. If it is the one that has frozen, that is undone.
+// Tells network control that a process has ended. If kroNetCtlFreezeLibnetctlHul has remembered
+// that process, this forgets it.
 int32_t kroNetCtlNotifyProcessExitHul(int32_t process_id);

@@ -23,7 +23,9 @@ struct Client {
   void* argument;
   int32_t callback_id;
   bool connected;
-  bool caught_up;  // it was told of an address at once, and the step to that may still be reported
+  // The client was told of the address when it registered. Network control may still report the
+  // step to that address, which the client must not hear of again.
+  bool caught_up;
 };
 
 Client client;

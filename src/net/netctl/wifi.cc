@@ -39,7 +39,8 @@ int32_t _kro_net_ctl_get_aoss_ap(ScanResults results, KroNetCtlConnectConf* conf
   return KRO_NET_CTL_ERROR_NO_AOSS_ACCESS_POINT;
 }
 
-// A join takes up to 1,023 bytes in a block, a scan 1,024.
+// Adds the caller's information elements to a request. A block of 1,024 bytes is left out, because
+// a join takes only up to 1,023.
 void AddElements(WifiJoinRequest& request, const std::array<ElementBlock, 2>& blocks) {
   uint8_t* end = request.elements;
   for (size_t i = 0; i < blocks.size(); ++i) {

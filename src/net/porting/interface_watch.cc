@@ -10,9 +10,8 @@
 namespace net {
 namespace {
 
-// In microseconds.
-constexpr int64_t kLongestSwitch = 3'000'000;
-constexpr int32_t kSwitchSlice = 100'000;
+constexpr int64_t kLongestSwitch = 3'000'000;  // microseconds
+constexpr int32_t kSwitchSlice = 100'000;      // microseconds
 
 }  // namespace
 

@@ -1,5 +1,5 @@
-// Reads settings for the network and for the updater, for which the functions of this file are that
-// begin with kroNet. Results: system/regmgr/regmgr.h.
+// Reads settings. The updater uses the functions that begin with "kroNet", and the network those in
+// the namespace `net`. Results: system/regmgr/regmgr.h.
 //
 // Every text that is read ends with a zero byte. If a setting fills its buffer, its last character
 // is lost.

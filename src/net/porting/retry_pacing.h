@@ -1,5 +1,6 @@
-// Slows down attempts that fail at once, so that they don't keep the processor busy. If retries
-// come less than a second apart, the sixth and all later ones have to wait for a second.
+// Slows down attempts that fail at once, so that they don't keep the processor busy. Five retries
+// in a row may each come less than a second after the one before. From the sixth on, each has to
+// wait for a second.
 #pragma once
 
 #include <chrono>

@@ -26,7 +26,7 @@ class PppoeClient {
   void Stop();
 
  private:
-  // What the thread does. It calls all functions below.
+  // What the client's thread does, from the first request to the last event.
   void Run();
   // Lets the platform begin to connect.
   int32_t Dial();

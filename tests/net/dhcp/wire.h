@@ -56,9 +56,10 @@ class Wire {
 
   // Returns the oldest packet that the test hasn't taken yet, or "nothing" if there is none.
   Packet Take();
-  // Does the same, but waits for a packet for a while of real time.
+  // Takes the oldest packet, like Take, but waits for one for a while of real time.
   Packet Await();
-  // Does the same, but moves time in small steps until there is a packet or `limit` has passed.
+  // Takes the oldest packet, like Take, but moves time in small steps until there is one or `limit`
+  // has passed.
   Packet Next(std::chrono::milliseconds limit,
               std::chrono::milliseconds step = std::chrono::milliseconds(100));
   // Takes all packets that there are by now, and returns their `what`.

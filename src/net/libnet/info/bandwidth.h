@@ -26,7 +26,8 @@ struct KroNetEmulationData {
 
 // How many policies each process has of its own. They have the numbers 0 to 15.
 constexpr uint32_t KRO_NET_PROCESS_POLICY_COUNT = 16;
-// How many policies there are with the shared ones, which follow and count as those of process 0.
+// How many policies there are with the shared ones. Those have the numbers 16 to 19, and belong to
+// process 0.
 constexpr uint32_t KRO_NET_POLICY_COUNT = 20;
 constexpr uint32_t KRO_NET_POLICY_FLAG_SHARED = 0x100;
 constexpr uint32_t KRO_NET_POLICY_STATE_IN_FORCE = 0x1;
@@ -70,7 +71,7 @@ namespace net {
 // The processes that have policies of their own.
 struct ProcessList {
   uint32_t ids[32];
-  uint32_t marked;
+  uint32_t marked;  // the id of the process that kroNetShowPolicy marks with a "*"
   uint32_t count;
 };
 

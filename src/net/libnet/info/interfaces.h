@@ -21,7 +21,7 @@ using KroNetIfaddr = platform::InterfaceAddress;
 int32_t kroNetGetIfList(int32_t interface, KroNetIfRecord* records, int32_t count);
 
 // Lists the name indexes of the interfaces that are there, in the kernel's order, and returns how
-// many. "lo0" and "pppoe0" are listed only if `which` is 1; otherwise it is 0.
+// many. `which` is 1 to list "lo0" and "pppoe0" too, and 0 to leave them out.
 int32_t kroNetGetIfnameNumList(int32_t* interfaces, int32_t count, int32_t which);
 
 struct KroNetIfDelta {

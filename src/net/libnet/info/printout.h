@@ -33,7 +33,8 @@ std::string AddressText(const KroNetEtherAddr& address);
 // Prints the interfaces, the DNS servers and the free memory into `out`. The records that it reads
 // lie in `scratch` meanwhile.
 int32_t libnet_show_ifconfig(Pool& scratch, Printout& out) REQUIRES(library_lock);
-// Prints the routes and neighbours. The records that it reads lie in `scratch` meanwhile.
+// Prints the routes and neighbours. The records that it reads lie in the main pool meanwhile;
+// `scratch` only has room for one line of text.
 int32_t libnet_show_route(Pool& scratch, Printout& out);
 // Prints the sockets. The records that it reads lie in `scratch` meanwhile.
 int32_t libnet_show_netstat(Pool& scratch, Printout& out);

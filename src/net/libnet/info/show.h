@@ -1,6 +1,6 @@
-// Tables for engineers, on standard output. Each call reads its records into the main pool, or with
-// "WithMemory" into the named pool whose id it gets. Results: net/libnet/net_error.h; most failures
-// are only printed.
+// Tables for engineers, on standard output. A call takes its memory from the main pool, or, if its
+// name ends with "WithMemory", from the named pool whose id it gets. Results:
+// net/libnet/net_error.h; most failures are only printed.
 #pragma once
 
 #include <cstdint>
@@ -11,6 +11,8 @@ int32_t kroNetShowIfconfigWithMemory(int32_t pool);
 
 // Prints the route table with the neighbours.
 int32_t kroNetShowRoute();
+// Prints the route table with the neighbours. The routes are read into the main pool; the named
+// pool only needs room for one line of text.
 int32_t kroNetShowRouteWithMemory(int32_t pool);
 
 // Prints the sockets.

@@ -1,7 +1,7 @@
 // Keeps replies of name servers, so that the same question need not be asked again. A reply is kept
 // for as long as all its records are valid, but never for more than an hour: a forged answer may
-// claim to be good for years. All replies together have 4 KB. When that is used up, the reply goes
-// that has been asked for least recently.
+// claim to be good for years. All replies together take up at most 4 KB. To make room, the least
+// recently used one is dropped.
 //
 // Nothing here can fail: what can't be kept is simply asked for again. The caller takes care of the
 // locking.

@@ -14,7 +14,7 @@
 namespace net {
 namespace {
 
-// The system's, as platform::kGetDnsServers describes it.
+// The record of the system's servers, as platform::kGetDnsServers describes it.
 struct DnsRecord {
   KroNetDnsInfo info;
   uint32_t flags = 0;
@@ -29,7 +29,7 @@ int32_t SetSystemServers(const KroNetDnsInfo& info) {
   return libnet_syscall_control(-1, platform::kSetDnsServers, &record);
 }
 
-// Empty if the file can't be read.
+// Returns the text of a file, or nothing if it can't be read.
 std::string FileText(const char* path) {
   std::string text;
   const int32_t file = kroKernelOpen(path, platform::kReadOnlyFile, 0);
@@ -42,7 +42,7 @@ std::string FileText(const char* path) {
   return text;
 }
 
-// The value of a line "nameserver VALUE"; empty for all other lines.
+// Returns the value of a line "nameserver VALUE", or nothing for any other line.
 std::string_view NameServerIn(std::string_view line) {
   constexpr std::string_view kKeyword = "nameserver";
   constexpr size_t kLongestLine = 63;

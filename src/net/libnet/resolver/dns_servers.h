@@ -1,6 +1,6 @@
 // The one or two name servers that resolvers ask. The system's servers are set by DHCP, PPPoE or
-// network control; a program may set others that count instead (the override). Results:
-// net/libnet/net_error.h.
+// network control; a program may set others that count instead (the override). `flags` is 0 in
+// every call. Results: net/libnet/net_error.h.
 #pragma once
 
 #include <cstdint>

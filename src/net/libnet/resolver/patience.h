@@ -12,12 +12,13 @@ namespace net::dns {
 
 struct Patience {
   // Makes the patience from the arguments of kroNetResolverStartNtoa. Returns nothing if they
-  // aren't allowed: `timeout` is 0 or at least a second, and `retries` isn't negative.
+  // aren't allowed: `timeout` is 0 or at least a second, and `retries` isn't negative. A time-out
+  // of less than two seconds is raised to two, and uses up one of several retries.
   static std::optional<Patience> Of(int32_t timeout, int32_t retries);
 
   // Returns how long each server has to answer. In the first round, which is 0, that is
   // `first_timeout`. In each later round the time doubles, and the servers share it. It is never
-  // more than 35 minutes.
+  // more than 36 minutes.
   int32_t Timeout(int64_t round, int32_t servers) const;
 
   int32_t first_timeout;

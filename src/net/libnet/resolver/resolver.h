@@ -16,9 +16,9 @@ enum KroNetResolverFlag : int32_t {
   KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS = 0x10000,
 };
 enum KroNetResolverAbortFlag : int32_t {
-  // If no lookup runs, the abort ends the next kroNetResolverStartNtoa.
+  // The abort also ends the next kroNetResolverStartNtoa, unless it has ended a blocking lookup.
   KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION = 0x1,
-  // If no lookup runs, the abort ends the next kroNetResolverStartAton.
+  // The abort also ends the next kroNetResolverStartAton, unless it has ended a blocking lookup.
   KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION = 0x2,
 };
 
@@ -47,11 +47,11 @@ int32_t kroNetResolverStartAton6(int32_t resolver, const void* address, char* ho
                                  int32_t host_size, int32_t timeout, int32_t retries,
                                  int32_t flags);
 
-// Tells the result of the last lookup: 0 or an error.
+// Tells the result of the last lookup: 0 or an error. While a lookup runs, that is 0.
 int32_t kroNetResolverGetError(int32_t resolver, int32_t* result);
 
-// Ends the lookup that runs, which returns net::kAborted. Any thread may call it. `flags` are
-// KroNetResolverAbortFlags, for the case that no lookup runs.
+// Ends the lookup that runs, which returns net::kAborted. Any thread may call it. `flags` say
+// whether the next lookup ends too (KroNetResolverAbortFlag).
 int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 
 namespace net {

@@ -34,7 +34,7 @@ class ResolverContext {
   // Moves an asynchronous lookup on, after an event of the id. Returns true while the lookup isn't
   // finished.
   bool Advance() REQUIRES(library_lock);
-  // Ends the lookup that runs. If none runs, `flags` say what happens (KroNetResolverAbortFlag).
+  // Ends the lookup that runs. `flags` say whether the next one ends too (KroNetResolverAbortFlag).
   int32_t Abort(int32_t flags) REQUIRES(library_lock);
 
   // True while a lookup runs. The context must then not be destroyed: another thread may be using
