@@ -7,8 +7,8 @@
 // names), then its arguments, then the connection's id.
 //
 // The protocol is TLS 1.0 to 1.2 with RSA key exchange and AES-CBC, set in kit.cc. Sessions are not
-// resumed. OpenSSL speaks it, with memory from the process's heap: a context's own memory only has
-// this library's records, and what callers are given.
+// resumed. OpenSSL does the work, with memory from the process's heap. A context's own memory only
+// has this library's records, and what callers are given.
 #pragma once
 
 #include <cstdint>
@@ -24,15 +24,15 @@ int32_t kroSslGlobalTerm();
 
 // Contexts.
 
-// In bytes.
+// How much of a context's memory is in use, in bytes.
 struct KroSslMemoryPoolStats {
   int32_t peakFootprint;
   int32_t peakInUse;  // always 0
   int32_t inUse;
 };
 
-// Makes a context with `pool_size` bytes of memory, and returns its number, 1 to 128. Each
-// connection takes about 16 KB of that.
+// Makes a context with `pool_size` bytes of memory, and returns its number, 1 to 128. The context
+// itself takes about 16 KB of that, and so does each connection.
 int32_t kroSslInit(int32_t pool_size);
 
 // Ends the context. Its connections end too, without telling their servers, and lists and names
@@ -117,14 +117,14 @@ int32_t kroSslCreateSslConnection(int32_t context, int32_t socket, const char* s
 // goes on to its end, and the server isn't told.
 void kroSslDeleteSslConnection(int32_t connection);
 
-// Makes the handshake, and returns 0 when it is complete. If it fails, all further calls fail in
-// the same way until kroSslClose.
+// Makes the handshake, and returns 0 when it is complete. Once the handshake has failed, each
+// further kroSslConnect returns that failure, until kroSslClose.
 int32_t kroSslConnect(int32_t connection);
 
-// Sends data, and returns how many bytes it has taken. That is all, unless the socket would block
-// or its time-out is over. The next call must then begin with the rest, or with the same data if
-// none was taken, because a part of that may already be on its way. Any other data gives
-// ssl::kInvalid.
+// Sends data, and returns how many bytes it has taken. It takes all of them, unless the socket
+// would block or its time-out is over. The next call must then begin with the rest, or with the
+// same data if none was taken, because a part of that may already be on its way. Any other data
+// gives ssl::kInvalid.
 int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
 
 // Receives data, and returns the number of bytes, or 0 if the server has closed the connection.
@@ -179,8 +179,9 @@ struct KroSslPem {
 
 // Adds `count` trusted roots to the context, one certificate in each text, and then replaces the
 // client's certificate and its private key. Each of the three may be null. A certificate that was
-// issued by another one is stored, but never trusted as a root. If a text can't be read, the call
-// fails there, and the roots before it stay.
+// issued by another one is stored, but never trusted as a root. If a certificate can't be read, the
+// call fails there, and the roots before it stay. A private key that can't be read is only noticed
+// by the next handshake, which fails.
 int32_t kroSslLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                        const KroSslPem* certificate, const KroSslPem* private_key);
 

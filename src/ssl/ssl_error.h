@@ -24,7 +24,7 @@ using frame::kNoFreeContext;
 // An entry of the CA list file isn't a certificate.
 constexpr int32_t kBadCaEntry = base::ErrorCode(0x8095f009);
 
-// The server's certificate is refused for a reason that none of the next four codes names.
+// The server's certificate is refused for a reason that has no code of its own.
 constexpr int32_t kBadCertificate = base::ErrorCode(0x8095f00a);
 // The server's certificate is for another host.
 constexpr int32_t kWrongHostName = base::ErrorCode(0x8095f00b);

@@ -28,8 +28,8 @@ inline bool HasSubject(const X509* certificate, const X509_NAME* name) {
   return X509_NAME_cmp(X509_get_subject_name(certificate), name) == 0;
 }
 
-// Whether the certificate is a root with that name, so issued by itself. A certificate that another
-// one has issued doesn't count as a root, even if it is in a list of trusted ones.
+// Whether the certificate is a root with that name. A root names itself as its issuer; any other
+// certificate doesn't count as one, even if it is in a list of trusted ones.
 inline bool IsRootNamed(const X509* certificate, const X509_NAME* name) {
   return HasSubject(certificate, name) &&
          HasSubject(certificate, X509_get_issuer_name(certificate));
