@@ -34,8 +34,8 @@ class Exchange {
                bool keep_alive = false);
 
   // Takes over a request that the caller has made with the calls of http.h. `connection` is deleted
-  // with it, unless it is 0. If `request` is the failure of the call that should have made it, that
-  // is returned.
+  // with it, unless it is 0. `request` may be what the call that makes it has returned: if that is
+  // a failure, Adopt returns it.
   int32_t Adopt(int32_t request, int32_t connection);
 
   // Deletes the request and its connection.

@@ -14,9 +14,9 @@
 // Any thread may make any call. The library has no thread of its own: a call returns when its work
 // is done or a time-out is over, unless the request is non-blocking (http_epoll.h).
 //
-// A negative result is a failure; http/http_error.h names them. A call first checks its own
-// arguments (kBadArgument), then that the thread has 16,336 bytes of stack left (kStackTooSmall),
-// then the id (kBadId, or kNotInitialized if the id's context has ended).
+// A negative result is a failure; http/http_error.h names them. Nearly every call can refuse a
+// wrong argument (kBadArgument), a thread with less than 16,336 bytes of stack left
+// (kStackTooSmall), and a wrong id (kBadId, or kNotInitialized if the id's context has ended).
 #pragma once
 
 #include <cstdint>
@@ -47,7 +47,7 @@ int32_t kroHttpInit(int32_t net_pool, int32_t ssl_context, uint32_t pool_size);
 // calls that still run on them.
 int32_t kroHttpTerm(int32_t context);
 
-// In bytes.
+// How much memory a context has, and how much of it is in use, in bytes.
 struct KroHttpMemoryPoolStats {
   int32_t poolSize;
   int32_t maxInuseSize;
@@ -192,8 +192,9 @@ struct KroHttpRequestStat {
 int32_t kroHttpDbgGetConnectionStat(int32_t connection, KroHttpConnectionStat* stat);
 int32_t kroHttpDbgGetRequestStat(int32_t request, KroHttpRequestStat* stat);
 
-// Prints the next three reports on standard output. They count what belongs to no context, and
-// everything belongs to one, so their numbers are always 0.
+// Prints three reports on standard output: kroHttpDbgShowMemoryPoolStat,
+// kroHttpDbgShowConnectionStat and kroHttpDbgShowRequestStat. They count what belongs to no
+// context, and everything belongs to one, so their numbers are always 0.
 void kroHttpDbgShowStat();
 
 // Prints that no memory is used outside of the contexts.

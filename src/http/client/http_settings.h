@@ -16,7 +16,7 @@
 
 // Sets how long a name server has to answer the first question for a host's address, in
 // microseconds. The time doubles with each retry. 1 s by default, which is also the shortest time:
-// with less every lookup fails. 0 is refused.
+// with less every lookup fails. Less than 2 s counts as 2 s and costs one retry. 0 is refused.
 int32_t kroHttpSetResolveTimeOut(int32_t id, uint32_t timeout);
 
 // Sets how often the name servers are asked again if they don't answer. 5 times by default; 0 is

@@ -8,7 +8,7 @@ namespace http {
 
 class WebContexts {
  public:
-  // In bytes.
+  // How much memory the pool and the contexts get, in bytes.
   struct Sizes {
     int32_t net_pool;
     int32_t ssl;  // 0 for a service that makes no HTTPS requests

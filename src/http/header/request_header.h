@@ -43,7 +43,7 @@ struct RequestHead {
   std::string_view host;
   uint16_t port = 0;
 
-  std::string_view path;      // empty: "/"
+  std::string_view path;      // "/" is sent if this is empty
   std::string_view query;     // with its "?"
   std::string_view fragment;  // with its "#"
 

@@ -70,12 +70,12 @@ int32_t kroHttpUriBuild(char* out, size_t* required, size_t size, const KroHttpU
 int32_t kroHttpUriSweepPath(char* out, const char* in, size_t size);
 
 // Writes the URL that the link `relative` leads to from the page `base`. Dot segments of the link
-// stay in it. `option` must be 0. `required` receives more than the result needs.
+// stay in it. `option` must be 0. `required` may receive more than the result needs.
 int32_t kroHttpUriMerge(char* out, const char* base, const char* relative, size_t* required,
                         size_t size, uint32_t option);
 
 // Copies an element's scheme, user name, password, host, port and path, but not its query and
 // fragment; the copy is not opaque. The texts are written to `pool`. If `element` or `pool` is
-// null, only the size is told. After a failure both are filled with zeros.
+// null, only the size is told. If `pool` is too small, both are filled with zeros.
 int32_t kroHttpUriCopy(KroHttpUriElement* element, const KroHttpUriElement* source, void* pool,
                        size_t pool_size, size_t* required);

@@ -1,5 +1,5 @@
-// The beginning of every public call. Once a call has checked its own arguments, it makes one of
-// the objects below:
+// The beginning of every public call. Before a call uses a request, a connection, a template or a
+// context, it makes one of the objects below:
 //
 //   RequestCall call(id);
 //   if (!call) return call.error();
