@@ -59,7 +59,8 @@ class OruUT {
 
   [[gnu::format(printf, 1, 2)]] static orustring formatString(const char* format, ...);
 
-  // The index that the number parsers below report when the number ends with the text.
+  // What toInteger, toUInteger and their 64-bit forms give as the index if nothing follows the
+  // number.
   static constexpr uint32_t kWholeText = UINT32_MAX;
   // Reads a decimal number as strtol does. `*index` becomes where it ends; `index` may be null.
   static long toInteger(const orustring& text, uint32_t* index);

@@ -1,7 +1,7 @@
 // Decides which title may drive the disc copy, and passes that title's commands to a controller.
 //
 // This processor can't copy. InsertedDisc refuses every disc, and the controller refuses every
-// command, even the one to stop. So a title that became the owner would remain it for good.
+// command, even the one to stop. So a title that became the owner would stay the owner for good.
 #pragma once
 
 #include <cstdint>

@@ -15,11 +15,11 @@ class OruAppUT {
   // A title counts as running from the notice that it will start until the notice that it has
   // stopped (OruTaskManager). Returns kNotInitialized unless the engine is started.
   static int32_t IsApplicationRunning(std::string_view title_id, bool& running);
-  // A title is installed if its package lies in its folder. Returns kBadArgument if `title_id` is
-  // none.
+  // A title is installed if its package lies in its folder. Returns kBadArgument if `title_id`
+  // isn't a title id.
   static int32_t IsApplicationInstalled(std::string_view title_id, bool& installed);
   // A title came with the console if it has a folder in "/preinst2/app". Returns kBadArgument if
-  // `title_id` is none.
+  // `title_id` isn't a title id.
   static int32_t IsApplicationPreInstalled(std::string_view title_id, bool& installed);
 
   // Counts the title as running. Only the task manager calls this.

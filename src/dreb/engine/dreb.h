@@ -28,7 +28,7 @@ int32_t kroDrebDownloadQueryTask(uint32_t offset, uint32_t count, KroDrebTaskSub
                                  KroDrebTaskSortOrder order, KroDrebTaskFilter filter,
                                  uint32_t* listed, KroDrebQueryTaskResult* results);
 // Finds the download task of a patch. Returns kNotSupported for any other sub type, and
-// kBadArgument if `content_id` is none.
+// kBadArgument if `content_id` isn't a content id.
 int32_t kroDrebDownloadFindTaskByContentId(const char* content_id, KroDrebTaskSubType sub_type,
                                            KroDrebTaskId* task_id);
 // Gives the task's title, its icon and the time of its notification. A text that the task doesn't

@@ -1,5 +1,5 @@
-// Which blocks of a package are on the disk. That stands in a file beside the package. Its numbers
-// are little-endian:
+// Knows which blocks of a package are on the disk, and keeps that in a file beside the package. The
+// file's numbers are little-endian:
 //
 //   0x00  "fdbm", title id (10), version (6), 0x0990    0x60   the package's digest
 //   0x18  block size (32 bits); at 0x1E a flag          0xA0   1; at 0xA8 the bits' offset and size

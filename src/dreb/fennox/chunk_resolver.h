@@ -20,8 +20,8 @@ class OruFennoxChunkResolver {
   // Loads the table from a package, in place of an older one. Returns kNotSupported if there is no
   // table at `offset`. After a failure nothing is loaded.
   int32_t Load(OruReader& package, uint64_t offset, uint64_t size);
-  // Loads the table from memory, in place of an older one. Returns kNotSupported if `table` is
-  // none. After a failure nothing is loaded.
+  // Loads the table from memory, in place of an older one. Returns kNotSupported if `table` isn't a
+  // chunk table. After a failure nothing is loaded.
   int32_t initialize(std::span<const uint8_t> table);
 
   uint32_t getChunkCount() const { return chunks_.size(); }
@@ -59,8 +59,8 @@ class OruFennoxChunkResolver {
 
   // Whether all micro-chunks lie in a package of that size.
   bool validityCheck(uint64_t size) const;
-  // Gives the range that the chunks of a disc's layer take, which is layer 0 or 1. Both numbers are
-  // 0 if the layer has no chunks.
+  // Gives the range of the package that the chunks on a layer of the disc take. `layer` is 0 or 1.
+  // If it has no chunks, `offset` and `size` become 0.
   int32_t GetRangeOfLayer(uint8_t layer, uint64_t& offset, uint64_t& size) const;
 
  private:

@@ -65,8 +65,8 @@ class OruFennoxUT {
   static uint64_t getLanguageBit(int32_t language);
   // Returns the bit of the console's language, or 0 if the setting can't be read.
   static uint64_t getSystemLanguageBit();
-  // Finds a scenario by its label. An empty label stands for the default scenario. Any other label
-  // is the scenario's number. Whether there is one with that number isn't checked.
+  // Gives the default scenario for an empty label. Any other label is a scenario's number. The call
+  // doesn't check that there is such a scenario.
   static int32_t GetScenarioId(const orustring& label, const OruFennoxChunkResolver& resolver,
                                uint16_t& id);
 

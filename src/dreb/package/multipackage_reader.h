@@ -30,9 +30,9 @@ class OruMultipackageReader : public OruReader {
   // kBadData if the pieces don't cover the package from its first byte without a gap, or the JSON
   // library's failure. After a failure there are no pieces.
   int32_t SetHfsManifest(std::string_view manifest);
-  // Stores the versions of the pieces with an item of a task, and reads those that were stored. So
-  // a later run of the task, whose reader is given the same item, refuses any other version. Call
-  // it after SetHfsManifest.
+  // Says with which item of a task the versions of the pieces are stored. Takes over those that an
+  // earlier run has stored there, so that this reader refuses any other version. Call it after
+  // SetHfsManifest.
   int32_t SetTaskItem(int32_t task_id, uint32_t item);
   // Compares the digest in the package's header with that of the manifest. Returns 0 if the
   // manifest has none, and otherwise a code of package_error.h.

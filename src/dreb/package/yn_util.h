@@ -88,9 +88,9 @@ class OruYnUtil {
     return kNotSupported;
   }
 
-  // Asks the commerce service what the user has bought. What the answer lacks becomes empty or 0.
-  // Only two things stay as they are: the package if the answer names none for this console, and
-  // what "game_meta" would have told if that is missing.
+  // Asks the commerce service what the user has bought. What the answer lacks becomes empty or 0,
+  // with two exceptions. If the answer has no package for this console, the package's URL and size
+  // stay as they are. If it has no "game_meta", the name, the icon and the date stay too.
   static int32_t getEntitlement(int32_t user_id, const orustring& entitlement_id,
                                 OruYnEntitlement& entitlement, const OruCancel* cancel);
   // Appends at most `size` of the user's download notifications.

@@ -17,7 +17,7 @@ class OruTaskContentId {
   // Whether `text` has the form of a title id: nine of the allowed characters.
   static bool IsTitleId(std::string_view text);
 
-  // Returns kBadArgument if `text` is no content id. Then the object stays as it was.
+  // Returns kBadArgument if `text` isn't a content id. Then the object stays as it was.
   int32_t Assign(std::string_view text);
 
   // Returns kBadArgument if the object is empty.

@@ -3,8 +3,9 @@
 //
 // The blocks are fetched in their order up to the end of the chunk table. From there on only those
 // chunks are fetched without which the game can't start (initial_chunks.h). The
-// play-while-installing task fetches the rest later. If the task is marked "sequential only" or its
-// source is local, all blocks are fetched in their order.
+// play-while-installing task fetches the rest later. All blocks are fetched in their order if the
+// task is marked "sequential only", if its source is local, or if the package's header wants the
+// installer to be told of the package first and there is no installer.
 //
 // The bitmap says how large the package is and which blocks are there; no block is fetched twice.
 // The stored counts are only there to be shown. The package is forced to the disk before the bitmap

@@ -26,8 +26,8 @@ class EtaCalculator : public IOruFennoxEtaCalculator {
                             uint64_t& total) override;
   int32_t GetTransferStatusInToDoList(const OruFennoxIdList& ids, uint64_t& installed,
                                       uint64_t& total) override;
-  // Gives the seconds until those of the chunks are there that are in the to-do list. The answer is
-  // INT64_MAX while the rate is 0.
+  // Gives the seconds until the chunks are there. A chunk that isn't in the to-do list doesn't
+  // count. The answer is INT64_MAX while the rate is 0.
   int32_t CalculateEta(const OruFennoxIdList& ids, int64_t& seconds) override;
 
  protected:

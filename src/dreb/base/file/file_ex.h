@@ -1,5 +1,5 @@
 // A file of the device, which is closed with the object. Results are 0 or the kernel layer's code.
-// While no file is open, that is 0x80020009. An object belongs to one thread at a time.
+// Without an open file, calls return 0x80020009. An object belongs to one thread at a time.
 #pragma once
 
 #include <cstdint>

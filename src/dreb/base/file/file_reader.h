@@ -12,7 +12,7 @@ namespace oru {
 class OruFileReader : public OruAbstractReader {
  public:
   explicit OruFileReader(const OruCancel* cancel) : OruAbstractReader(cancel) {}
-  // Opens the file. If that fails, the first read returns the failure.
+  // Opens the file. If that fails, so does every read.
   OruFileReader(const char* path, const OruCancel* cancel);
 
   using OruReader::open;

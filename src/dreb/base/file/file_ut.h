@@ -20,7 +20,8 @@ class OruFileUT {
 
   // Sets the file's length. A missing file is made.
   static int32_t truncate(const char* path, uint64_t size);
-  // Makes the file `size` zeros, all of them written, and logs how long that took.
+  // Fills the file with `size` zero bytes, in place of its old content, and logs how long that
+  // took.
   static int32_t truncate2(const char* path, uint64_t size);
 
   // Makes an empty file, and fails if there is one. Logs a failure.

@@ -1,5 +1,5 @@
 // A "multipart/form-data" body (RFC 7578) of texts and files. Its length is known beforehand, and
-// files are sent block by block.
+// files are sent block by block. No program here makes such a body.
 //
 //   each part   "--" boundary CRLF, its header lines with CRLF each, CRLF, its body, CRLF
 //   the end     "--" boundary "--" CRLF
@@ -25,8 +25,7 @@ class OruHttpMultiPart {
 
   // An empty text stands for the default boundary.
   void setBoundary(std::string_view boundary);
-  // `progress` is told of the bytes of files that were sent, on the thread that sends them. No
-  // program sets one.
+  // `progress` is told of the bytes of files that were sent, on the thread that sends them.
   void setProgress(OruHttpProgress* progress) { progress_ = progress; }
 
   // Appends a part. `body` is its text, or the path of its file. The header lines come without

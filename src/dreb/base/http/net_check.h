@@ -11,9 +11,9 @@ class OruNetCheck {
  public:
   static constexpr int32_t kForever = -1;
 
-  // Waits until the console has an address. Returns kNoNetwork after so many seconds without one;
-  // the time in which network control is about to get one doesn't count. The token may be null. The
-  // call looks at it and at the network once a second.
+  // Waits until the console has an address. Returns kNoNetwork after `seconds` without one, or
+  // never for kForever. The time in which network control is about to get an address doesn't count.
+  // The call looks at the network and at the token once a second. The token may be null.
   static int32_t waitIpObtained(const OruCancel* cancel, int32_t seconds);
 };
 

@@ -37,9 +37,9 @@ class OruParamTransaction : public OruParamBase {
     return set(key, elements.data(), elements.size() * sizeof(T));
   }
 
-  // Returns 0 when the new values are on the disk. After a failure the old ones stand, with one
-  // exception: if only the last step has failed, which forces the switch to the new version to the
-  // disk, the new values stand, and the next transaction's `open` repeats that step.
+  // Returns 0 when the new values are on the disk. After a failure readers see the old ones, with
+  // one exception: the last step forces the switch between the versions to the disk, and if only
+  // that fails, readers see the new ones. The next transaction's `open` repeats the step.
   int32_t commit();
 
   // Changes one value in a transaction of its own.
