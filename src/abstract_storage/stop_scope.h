@@ -1,7 +1,7 @@
 // Lets another thread end the web requests that the storages make for a piece of work:
 //
 //   StopScope scope(source.get_token());          // the working thread; then GetItem, Open, Write
-//   ... source.request_stop();                        // any other thread
+//   source.request_stop();                        // any other thread
 #pragma once
 
 #include <stop_token>

@@ -60,9 +60,11 @@ class StorageManager {
   String get_storage_name(std::string_view path);
   int32_t GetStorageNameList(std::vector<String>& out);
 
-  // Adds a storage of a loaded service. The service calls it when a storage has appeared.
+  // Adds a storage of a loaded service. A service would call this when a storage has appeared, but
+  // those that exist always have the same storages.
   void NotifyStorageAttached(std::string_view name, ServiceType type);
-  // Removes a storage. Its service calls it when the storage has vanished.
+  // Removes a storage. A service would call this when the storage has vanished, but those that
+  // exist always have the same storages.
   void NotifyStorageDetached(std::string_view name);
 
   // Adds a listener for storages. Listeners are called in the order of their registration, and must
@@ -75,14 +77,13 @@ class StorageManager {
   // Returns kNotFound if the listener is not registered.
   int32_t UnregisterListener(const ItemEventListener* listener);
 
-  // Tells the listeners that an item was made. Like the other three calls below, this one is made
-  // by the items themselves.
+  // Tells the listeners that an item was made. The items call this themselves.
   void NotifyCreate(std::string_view path, bool recursive);
-  // Tells the listeners that a content was closed after writing.
+  // Tells the listeners that a content was closed after writing. The contents call this themselves.
   void NotifyWriteClose(std::string_view path);
-  // Tells the listeners that an item was removed.
+  // Tells the listeners that an item was removed. The items call this themselves.
   void NotifyRemove(std::string_view path, bool recursive);
-  // Tells the listeners that an item's metadata has changed.
+  // Tells the listeners that an item's metadata has changed. No item here calls this.
   void NotifySetMetadata(std::string_view path);
 
   void* Malloc(uint32_t size) { return allocator_.allocate(size, user_); }

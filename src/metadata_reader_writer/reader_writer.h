@@ -17,7 +17,8 @@
 
 namespace kroMetadataReaderWriter {
 
-// A flag for the functions below. With it they don't wait for a parser, but return kBusy.
+// A flag for readMetadata, writeMetadata and extractThumbnail. With it they don't wait for a
+// parser, but return kBusy.
 constexpr uint32_t kNoWait = 1;
 
 // Starts the reader/writer. A second call does nothing.

@@ -38,8 +38,8 @@ int32_t kroUpsrvUpdateCheckDestroyHandlerInt(UpsrvUpdateChecker* handle);
 int32_t kroUpsrvUpdateCheckCancelInt(UpsrvUpdateChecker* handle);
 
 // Finds out from the update list whether a system update is required or available. The list is
-// cached for a day, unless it requires an update of this console: then nobody could sign in, and a
-// forged list must not lock users out for a day.
+// cached for a day. Only a list that requires an update of this console isn't cached: it keeps
+// users from signing in, and a forged one must not do so for a whole day.
 //
 // Each fetch of the list is reported as an event, also a failed one. An answer from the cache is
 // not reported. The flag NEVER_SKIP can't be combined with a mode that reads the cache.
@@ -58,11 +58,11 @@ int32_t kroUpsrvUpdateCheckDoCheckSystemForSettingsInt(UpsrvUpdateChecker* handl
 int32_t kroUpsrvUpdateCheckDoCheckGameInt(UpsrvUpdateChecker* handle,
                                           const KroUpsrvUpdateCheckGameUpdateParam* param,
                                           KroUpsrvUpdateCheckGameUpdateResult* result);
-// Leaves such a check to a thread of the service and returns at once. Returns kTooManyRequests when
-// 64 titles wait.
+// Leaves the check for a newer patch to a thread of the service, and returns at once. Returns
+// kTooManyRequests when 64 titles wait.
 int32_t kroUpsrvUpdateCheckRequestCheckGameInt(const KroUpsrvUpdateCheckGameUpdateParam* param);
-// Gives a package that the handle's last check has found, which must have been a game's. Index 0 is
-// the lowest version.
+// Gives a package that the handle's last check has found. Index 0 is the lowest version. Returns
+// kBadArgument if the last check wasn't one for patches.
 int32_t kroUpsrvUpdateCheckGetPackageInfoInt(UpsrvUpdateChecker* handle, int32_t index,
                                              KroUpsrvUpdateCheckGameUpdatePackageInfo* info);
 

@@ -1,5 +1,5 @@
-// The object behind the functions of upsrv.h and upsrv_tasks.h. It owns all parts of the updater
-// that work.
+// The object behind the functions of upsrv.h and upsrv_tasks.h. It owns all other parts of the
+// updater.
 #pragma once
 
 #include <cstdint>

@@ -42,7 +42,8 @@ bool Serves(const TaskInfo& task, KroUpsrvUpdateDownloadType type, uint32_t vers
          (type == KRO_UPSRV_DOWNLOAD_NETWORK || task.phase > KRO_UPSRV_TASK_DOWNLOADING);
 }
 
-// Fetches the update list and has the main system download what it offers.
+// Fetches the update list and reports what it offers. Nothing is downloaded, because the flag
+// KRO_UPSRV_CHECK_DOWNLOAD isn't set.
 int32_t CheckAfresh(UpsrvCore& core) {
   KroUpsrvUpdateCheckParam param = {};
   param.forceLevel = KRO_UPSRV_FORCE_LEVEL_AVAILABLE;

@@ -74,10 +74,11 @@ int32_t kroUpsrvUpdateGetEulaStrInt(int32_t task_id, uint64_t size, char* buffer
 
 // Asks for an update to at least `version`.
 //
-// If the current task downloads that from the network, `*found` becomes its version. From then on
-// system checks answer "available" without fetching the update list. Otherwise the current task is
-// cancelled. Then, for a download from the network, the function makes a system check and returns
-// its result; for other types it returns kNotSupported.
+// If the current task downloads that from the network, `*found` becomes its version. From then on a
+// system check for an available update finds one without fetching the update list.
+//
+// Otherwise the current task is cancelled. Then, for a download from the network, the function
+// makes a system check and returns its result code; for other types it returns kNotSupported.
 int32_t kroUpsrvUpdateDoUpdate(KroUpsrvUpdateDownloadType type, uint32_t version, int32_t* found);
 // Cancels the current task and has the main system register the package instead, unless the
 // transfer engine holds one that is as new. `*held` becomes the id of the engine's task, or -1 if

@@ -12,8 +12,8 @@ class CallbackSlot {
  public:
   // Stores the callback. Returns kRefused if there is one already.
   int32_t Register(KroUpsrvUpdateCheckCallback callback, void* argument, int32_t* handle);
-  // Removes the callback. It does not wait for a call of it that has begun. Returns kBadArgument
-  // for an unknown handle.
+  // Removes the callback. If the callback is running, it goes on, and this function doesn't wait
+  // for its end. Returns kBadArgument for an unknown handle.
   int32_t Unregister(int32_t handle);
 
   // Calls the callback on the caller's thread. Without a callback the event is lost.

@@ -17,16 +17,16 @@ constexpr char kModuleName[] = "Updater";
 // twice three.
 constexpr uint32_t kRunningVersion = 0x01610001;
 
-// Gives the version of the installed system software in the form in which a package names its own:
-// without the bits that only the system's record uses.
+// Gives the version of the installed system software, without the bits that a package's version
+// doesn't have. So it can be compared with that of a package.
 int32_t GetCurrentSdkVersion(uint32_t* version);
 
 // Returns the number of the system's language as two digits.
 std::string LanguageCode();
 
-// Tells whether it is a development console. A console with an unknown product code is none.
+// Tells whether it is a development console. Returns false for an unknown product code.
 bool IsDevelopmentConsole();
-// Tells whether it is a retail console ("Cex"). A console with an unknown product code is none.
+// Tells whether it is a retail console ("Cex"). `*retail` is false for an unknown product code.
 int32_t IsCex(bool* retail);
 
 // Returns the `id` of the region whose part of the update list this console reads.

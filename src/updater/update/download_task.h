@@ -44,23 +44,22 @@ class DownloadTask {
   std::string current_patch_version;   // only for a patch
   std::string download_patch_version;  // only for a patch
 
-  // What follows is in engine_records.cc. Nothing in this process calls it, because only the main
-  // system hands downloads to the transfer engine.
-
-  // Fills the record with which a download of system software is handed to the transfer engine. It
-  // points into this task and into `items`, which is filled anew. Returns kBadParameter for a
-  // patch.
+  // Fills the record with which the main system hands a download of system software to the transfer
+  // engine. The record points into this task and into `items`, which is filled anew. Returns
+  // kBadParameter for a patch. Nothing in this process calls it (engine_records.cc).
   int32_t Get(KroDrebDownloadVogParam* record, std::vector<KroDrebDownloadItemParam>* items) const;
-  // Fills the record with which a patch is handed to the transfer engine. It points into this task
-  // and into `items`, which is filled anew. Returns kBadParameter unless this is a patch.
+  // Fills the record with which the main system hands a patch to the transfer engine. The record
+  // points into this task and into `items`, which is filled anew. Returns kBadParameter unless this
+  // is a patch. Nothing in this process calls it (engine_records.cc).
   int32_t Get(KroDrebDownloadPatchParam* record,
               std::vector<KroDrebDownloadItemParam>* items) const;
 
-  // Compares everything but the engine's id.
+  // Compares everything but the engine's id. Nothing in this process calls it (engine_records.cc).
   bool operator==(const DownloadTask& other) const;
   // Tells whether this is an older version than `other`: an older patch, or system software with at
-  // least one older item. So of two tasks with several items each may be less than the other.
-  // Returns false unless both are of the same sub type and have the same number of items.
+  // least one older item. So `a < b` and `b < a` may both be true for tasks with several items.
+  // Returns false unless both are of the same sub type and have the same number of items. Nothing
+  // in this process calls it (engine_records.cc).
   bool operator<(const DownloadTask& other) const;
   bool operator>(const DownloadTask& other) const { return other < *this; }
 

@@ -76,13 +76,12 @@ class Task {
   // Tells how far any one phase has come. For "image writing" it writes nothing.
   int32_t GetProgress(TaskPhase phase, KroUpsrvUpdateProgressParams* progress) const;
 
-  // What follows is in task_phases.cc. Nothing in this process calls it, because only the main
-  // system drives tasks through their phases.
-
   // Changes to the next phase or to "fatal error". Returns kBadArgument for any other phase.
+  // Nothing in this process calls it (task_phases.cc).
   int32_t ChangePhase(TaskPhase next);
   // Does the work of a phase; in some phases that means to wait until the phase is over. Returns
-  // kCanceled if the task is cancelled, and kRefused for an unknown phase.
+  // kCanceled if the task is cancelled, and kRefused for an unknown phase. Nothing in this process
+  // calls it (task_phases.cc).
   int32_t Process(TaskPhase phase);
 
  private:
@@ -93,9 +92,6 @@ class Task {
   void Enter(TaskPhase phase) REQUIRES(lock_);
   int32_t AwaitCancel() REQUIRES(lock_);
   int32_t GetDownloadProgress(KroUpsrvUpdateProgressParams* progress) const REQUIRES(lock_);
-
-  // Defined in task_phases.cc:
-
   int32_t AwaitEndOf(TaskPhase phase) REQUIRES(lock_);
   int32_t Register() REQUIRES(lock_);
   int32_t FollowDownload() REQUIRES(lock_);

@@ -48,12 +48,11 @@ class UpdateChecker {
   // and kNotInList if it has no such package.
   int32_t GetSystemVogInfo(VogInfo* info) const { return Describe(&SystemOf, info); }
 
-  // ---- Nothing in this process calls these: only the main system installs a recovery package.
-  // ----
-
-  // Tells of the recovery package what CheckSystemUpdate tells of the system software.
+  // Tells of the recovery package what CheckSystemUpdate tells of the system software. Nothing in
+  // this process calls it, because only the main system installs a recovery package.
   int32_t CheckRecoveryUpdate(bool* available) const { return Check(&RecoveryOf, available); }
   // Describes the recovery package as GetSystemVogInfo describes that of the system software.
+  // Nothing in this process calls it, because only the main system installs a recovery package.
   int32_t GetRecoveryVogInfo(VogInfo* info) const { return Describe(&RecoveryOf, info); }
 
  private:

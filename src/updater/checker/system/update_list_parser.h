@@ -77,7 +77,7 @@ class UpdateListParser final : private zHro::SAX::DocumentHandler {
   int32_t skippedText(void*, int32_t, const char*, int32_t) override { return 0; }
   int32_t fatalError(void*, int32_t) override { return 0; }
 
-  // Begins with an element. Like all functions below, it returns 0, or the code for what is wrong.
+  // Takes an element's start tag. Returns 0, or the code for what is wrong with the list.
   int32_t Start(std::string_view name, Attributes& attributes);
   int32_t StartInRegion(std::string_view name, Attributes& attributes);
   int32_t StartInForceUpdate(std::string_view name, Attributes& attributes);
