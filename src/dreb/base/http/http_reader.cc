@@ -8,6 +8,7 @@
 
 #include "base/number.h"
 #include "base/text.h"
+#include "dreb/base/http/http_url.h"
 #include "dreb/base/http/net_check.h"
 #include "http/http_error.h"
 
@@ -60,7 +61,7 @@ int32_t OruHttpReader::reopen(int64_t offset) {
 }
 
 int32_t OruHttpReader::request(int64_t offset) {
-  if (!url_.starts_with("http://") && !url_.starts_with("https://")) return kBadArgument;
+  if (!OruHttpUrl::IsWeb(url_)) return kBadArgument;
   int32_t result = util::OruNetCheck::waitIpObtained(cancel_, kNetworkWaitS);
   if (result >= 0) result = transaction_.create(url_.c_str(), "GET", cancel_);
   for (const auto& [name, value] : kHeaders) {
