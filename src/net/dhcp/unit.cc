@@ -216,6 +216,10 @@ void Unit::enable_dhcp() {
     listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, result);
     return StartOver();
   }
+  // The lease's address has taken the place of all others, and auto-IP may go on beside it.
+  if (autoip_.state() == KRO_NET_DHCP_AUTOIP_CONFIGURED) {
+    setup_.AddAddress(autoip_.address(), AutoIp::kNetmask);
+  }
   restart_pause_ = 0s;
   listener_.Tell(KRO_NET_DHCP_EVENT_ADDRESS_SET);
 }

@@ -109,6 +109,18 @@ TEST_F(ExchangeTest, WithoutAServerAutoIpBeginsAndTheSearchGoesOn) {
   EXPECT_THAT(Routes(), HasSubstr("224.0.0.0/4 dev eth0"));
 }
 
+TEST_F(ExchangeTest, AutoIpBesideDhcpKeepsItsAddressWhenALeaseComesLater) {
+  parameters_.flags |= KRO_NET_DHCP_FLAG_AUTOIP_TOO;
+  ASSERT_EQ(Start(), 0);
+  Expect("DISCOVER");
+  for (int i = 0; i < 3; ++i) wire_.Pass(1s);
+  ASSERT_EQ(events_.Take(), "7 6");
+  wire_.Send(Reply(kOffer + kServer + kSubnet));
+  Acknowledge(kHour);
+  EXPECT_EQ(events_.Take(), "7 0");
+  EXPECT_EQ(Addresses("eth0"), "10.7.0.50/24 169.254.1.3/16");
+}
+
 TEST_F(ExchangeTest, FourUnansweredRequestsLeadBackToTheSearch) {
   BeginRequesting();
   for (const auto delay : {4s, 8s, 16s, 32s}) {
