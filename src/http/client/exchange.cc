@@ -9,7 +9,10 @@ namespace http {
 int32_t Exchange::Open(int32_t template_id, int32_t method, const char* url,
                        uint64_t content_length, bool keep_alive) {
   const int32_t connection = kroHttpCreateConnectionWithURL(template_id, url, keep_alive);
-  if (connection < 0) return connection;
+  if (connection < 0) {
+    Close();
+    return connection;
+  }
   return Adopt(kroHttpCreateRequestWithURL(connection, method, url, content_length), connection);
 }
 

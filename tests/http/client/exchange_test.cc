@@ -40,6 +40,9 @@ TEST_F(ExchangeTest, GivesTheBodyInPiecesUpToItsLimit) {
 
   EXPECT_EQ(Get(exchange, server.Url(), 10), -7);
   EXPECT_EQ(Get(exchange, server.Url(), 10), -5);
+
+  EXPECT_EQ(Code(Get(exchange, "ftp://localhost/")), 0x80431061);
+  EXPECT_EQ(exchange.id(), 0);
 }
 
 // A server that sends a byte now and then, so that no other time-out ever ends.
