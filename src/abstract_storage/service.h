@@ -34,7 +34,6 @@ class Service {
  protected:
   explicit Service(ServiceType type) : type_(type) {}
 
-  // Makes the object of a storage.
   virtual int32_t create_storage_instance(std::string_view name, std::shared_ptr<Storage>& out) = 0;
   void clear_storage_list();
   void add_storage(std::string_view name) { names_.emplace_back(name); }

@@ -40,7 +40,6 @@ struct Value {
 
   // Returns a text, which ends after `size` bytes or before a zero byte.
   std::string_view text() const;
-  // Returns a block of bytes.
   std::span<const uint8_t> bytes() const {
     return {static_cast<const uint8_t*>(data.pointer), size};
   }

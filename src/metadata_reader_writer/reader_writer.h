@@ -45,7 +45,6 @@ int32_t readMetadata(std::string_view path, const Metadata& request, uint32_t fl
 // Writes fields into a file. Fields that its type can't hold go to `rejected`, which may be null.
 int32_t writeMetadata(std::string_view path, const Metadata& input, uint32_t flags,
                       Metadata* rejected = nullptr);
-// Takes the thumbnail out of a file.
 int32_t extractThumbnail(std::string_view path, uint32_t flags, Thumbnail& thumbnail);
 
 }  // namespace kroMetadataReaderWriter

@@ -114,11 +114,9 @@ class OruFennox : public OruHeapObj {
   uint32_t getChunkCount() const;
   int8_t getLocusValue(uint16_t id) const;
   uint64_t getLanguageMask() const;
-  // Returns a copy of the package's chunks.
   OruFennoxChunkList getRealChunkList() const;
-  // Returns a copy of the loci of all chunks.
   OruFennoxLocusList getRealChunkStatus() const;
-  // Returns a copy of the whole to-do list.
+  // Returns the whole to-do list, also the entries that aren't relevant.
   OruFennoxToDoList getRealToDoList() const;
 
  private:

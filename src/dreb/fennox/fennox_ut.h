@@ -86,13 +86,9 @@ class OruFennoxUT {
   static int32_t LoadPatchFennoxBitmap(std::string_view title_id, OruFennoxBitmap& bitmap,
                                        const OruCancel*);
 
-  // Writes the list into the log.
   static void dump(const OruFennoxToDoList& list);
-  // Writes the list into the log.
   static void dump(const OruFennoxChunkList& list);
-  // Writes the list into the log.
   static void dump(const OruFennoxLocusList& list);
-  // Writes the list into the log.
   static void dump(const OruFennoxMChunkList& list);
 };
 

@@ -136,7 +136,6 @@ struct KroDrebDownloadVogParam {
   uint32_t options;
 };
 
-// Describes the download of a game's patch.
 struct KroDrebDownloadPatchParam {
   KroDrebTaskSubType sub_type;
   KroDrebDownloadSourceType source_type;

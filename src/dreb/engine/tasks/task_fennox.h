@@ -46,6 +46,8 @@ class IOruTaskFennoxListener {
   virtual void TaskFennoxReset() = 0;
 };
 
+// A function that OruFennox has too, such as getLocus, asks the published engine. It returns
+// kFennoxNotRunning if no engine is published.
 class OruTaskFennox : public OruTask {
  public:
   OruTaskFennox(const Stored& stored, OruFennoxType type, std::string_view title_id)
@@ -68,33 +70,19 @@ class OruTaskFennox : public OruTask {
                              [&, &engine = *engine_]() -> int32_t { return work(engine); });
   }
 
-  // Calls the published engine's getLocus through WithFennox.
   int32_t getLocus(const OruFennoxIdList& ids, OruFennoxLocusList& loci) const;
-  // Calls the published engine's setTodoList through WithFennox.
   int32_t setTodoList(const OruFennoxToDoList& list);
-  // Calls the published engine's getTodoList through WithFennox.
   int32_t getTodoList(OruFennoxToDoList& list, uint32_t most) const;
-  // Calls the published engine's prefetch through WithFennox.
   int32_t prefetch(const OruFennoxIdList& ids, int8_t locus);
-  // Calls the published engine's getEta through WithFennox.
   int32_t getEta(const OruFennoxIdList& ids, int64_t& seconds) const;
-  // Calls the published engine's GetTransferStatus through WithFennox.
   int32_t GetTransferStatus(const OruFennoxIdList& ids, uint64_t& installed, uint64_t& total) const;
-  // Calls the published engine's setInstallSpeed through WithFennox.
   int32_t setInstallSpeed(int32_t speed);
-  // Calls the published engine's getInstallSpeed through WithFennox.
   int32_t getInstallSpeed(int32_t& speed) const;
-  // Calls the published engine's setLanguageMask through WithFennox.
   int32_t setLanguageMask(uint64_t mask);
-  // Calls the published engine's getLanguageMask through WithFennox.
   int32_t getLanguageMask(uint64_t& mask) const;
-  // Calls the published engine's snapshot through WithFennox.
   int32_t snapshot(const char* path) const;
-  // Calls the published engine's snapshotByFilename through WithFennox.
   int32_t snapshotByFilename(const char* name) const;
-  // Calls the published engine's RequestNextChunks through WithFennox.
   int32_t RequestNextChunks(uint32_t count, uint32_t& requested);
-  // Calls the published engine's requestNextChunk through WithFennox.
   int32_t requestNextChunk();
   // Adds languages to the published engine's mask. If no engine is published, the call returns
   // kFennoxNotRunning and keeps the mask for the next activity.
