@@ -15,7 +15,7 @@ constexpr std::string_view kReadInAll[] = {
     "width",        "height",           "orientation_type", "imported_time",     "content_type",
     "content_path", "content_path_ext", "container_type",   "genre_type"};
 constexpr std::string_view kReadInMp4[] = {"mpo_type", "rep_image_offset", "rep_image_size"};
-// These fields can also be read.
+// The fields that can be written into a JPEG file. They can be read from it too.
 constexpr std::string_view kWrittenInJpeg[] = {"title", "appli_title", "appli_title_id",
                                                "appli_content_id", "comment"};
 
