@@ -10,7 +10,8 @@ namespace http {
 bool IsIpv4Address(std::string_view text);
 
 // Whether a server may set cookies for `domain`. It may for "example.com" and "example.co.uk". It
-// may not for "com" and "co.uk", since servers of many owners share those.
+// may not for "com" and "co.uk", since servers of many owners share those; nor for "ab.de", which
+// looks like "co.uk".
 bool HasMinimumDomain(std::string_view domain);
 
 // Whether the cookies of `domain` are sent to `host`. ".example.com" stands for "example.com" and

@@ -15,7 +15,6 @@
 
 namespace net::apctl {
 
-// The state machine of access-point control.
 class KroNetApctlContext final : public StateMachine {
  public:
   KroNetApctlContext() : StateMachine({kInterface}) {}
@@ -47,7 +46,6 @@ class KroNetApctlContext final : public StateMachine {
   void RenewSettings() EXCLUDES(lock);
   // Brings the interface up and lets the driver start the access point, as yet without an address.
   int32_t _kro_net_apctl_start() EXCLUDES(lock);
-  // Starts the DHCP server.
   int32_t _kro_net_apctl_start_dhcps(KroNetInAddr address);
   // Undoes all that the run has set up, and returns the transition to "stopped".
   Transition TearDown(KroNetApctlCause cause, int32_t error = 0) EXCLUDES(lock);

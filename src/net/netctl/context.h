@@ -42,7 +42,6 @@ struct Connection {
   std::optional<IpInfo> ip;  // kept while a lost Wi-Fi link is being restored
 };
 
-// The state machine of network control.
 class KroNetCtlContext final : public StateMachine {
  public:
   KroNetCtlContext() : StateMachine({KRO_NET_IF_ETH0, KRO_NET_IF_WLAN0}) {}

@@ -1,5 +1,5 @@
-// Network control's result codes. Those of the layers below it pass through as they are. The codes
-// from KRO_NET_CTL_ERROR_DEVICE to KRO_NET_CTL_ERROR_KEY_CHARACTER say which setting is wrong.
+// Network control's result codes. Those of the layers below it pass through as they are. A code
+// that is named after a setting, such as KRO_NET_CTL_ERROR_MTU, says that this setting is wrong.
 #pragma once
 
 #include <cstdint>

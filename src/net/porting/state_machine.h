@@ -51,9 +51,9 @@ struct Transition {
   int32_t value = 0;
 };
 
-// Any thread may call the functions from accepts_start() to callbacks(). Those from WaitIdle() to
-// interfaces() are for the state thread alone, and so are the private members that are neither
-// atomic nor guarded by `lock`.
+// Any thread may request a start or a stop, send an event, ask for the state and use the callbacks.
+// Launch and Terminate are for the machine's owner. All else is for the state thread alone: the
+// waits, what they find out, and the private members that are neither atomic nor guarded by `lock`.
 class StateMachine {
  public:
   StateMachine(const StateMachine&) = delete;
