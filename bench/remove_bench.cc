@@ -28,6 +28,10 @@ int main(int argc, char** argv) {
   const fs::path parent = argc > 1 ? fs::path(argv[1]) : fs::temp_directory_path();
   std::string device = (parent / "remove_bench.XXXXXX").string();
   if (mkdtemp(device.data()) == nullptr) return 1;
+  for (const char* partition : {"da0x13.crypt", "da0x14.crypt"}) {
+    fs::create_directories(fs::path(device) / "root/dev" / partition);
+  }
+  std::ofstream(fs::path(device) / "device.conf");
   setenv("RYX_DEVICE", device.c_str(), 1);
   const fs::path tree = fs::path(device) / "root/tree";
 

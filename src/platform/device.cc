@@ -1,9 +1,10 @@
 #include "platform/device.h"
 
-#include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <map>
 #include <memory>
@@ -20,7 +21,8 @@ struct Device {
 };
 
 [[noreturn]] void Refuse(const std::string& reason) {
-  LogError("%s\nSet RYX_DEVICE to a device folder; ./run makes a sample device.\n", reason.c_str());
+  LogError("%s\nSet RYX_DEVICE to a device folder. INSTALL.md says how to make one.\n",
+           reason.c_str());
   _exit(1);
 }
 
@@ -28,9 +30,10 @@ Device* Load() {
   const char* folder = getenv("RYX_DEVICE");
   if (folder == nullptr || *folder == '\0') Refuse("There is no device.");
   auto device = std::make_unique<Device>(Device{folder, {}});
-  struct stat root;
-  if (stat((device->folder + "/root").c_str(), &root) != 0 || !S_ISDIR(root.st_mode)) {
-    Refuse(device->folder + " is no device folder: it has no folder \"root\".");
+  for (const char* part : {"/root/dev/da0x13.crypt/", "/root/dev/da0x14.crypt/", "/device.conf"}) {
+    const std::string path = device->folder + part;
+    if (access(path.c_str(), R_OK) == 0) continue;
+    Refuse("Can't read " + path + ": " + strerror(errno) + ".");
   }
   std::ifstream conf(device->folder + "/device.conf");
   for (std::string line; std::getline(conf, line);) {

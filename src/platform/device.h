@@ -13,9 +13,10 @@
 
 namespace platform {
 
-// Returns the folder that the environment variable RYX_DEVICE names. If there is no such variable
-// or the folder isn't a device's, the process says so on standard error and ends with status 1.
-// `main` calls this first, so that this happens before any service runs. Any thread may call it.
+// Returns the folder that the environment variable RYX_DEVICE names. If there is no such variable,
+// or the folder lacks its device.conf or a partition, the process says so on standard error and
+// ends with status 1. `main` calls this first, so that this happens before any service runs. Any
+// thread may call it.
 const std::string& DeviceFolder();
 
 // Returns a setting of device.conf, or `fallback` if the file has no such line. The file is read

@@ -7,6 +7,7 @@
 #include "base/mutex.h"
 #include "base/no_destructor.h"
 #include "platform/file.h"
+#include "platform/log.h"
 #include "ssl/ca_directory.h"
 #include "ssl/ssl_error.h"
 #include "ssl/x509.h"
@@ -56,7 +57,10 @@ class ParsedCas {
  public:
   void Search(IssuerSearch& search, int32_t last_group) EXCLUDES(lock_) {
     struct stat file;
-    if (kroKernelStat(kCaListPath, &file) < 0) return;
+    if (kroKernelStat(kCaListPath, &file) < 0) {
+      platform::Log("[CA list] %s is missing: no authority is trusted\n", kCaListPath);
+      return;
+    }
     base::Lock hold(lock_);
     if (IdentityOf(file) != IdentityOf(file_)) certificates_ = {};
     file_ = file;
@@ -64,7 +68,11 @@ class ParsedCas {
     for (const ListedCa& ca : kWalkOrder) {
       if (ca.group > last_group) break;
       Owned<X509>& certificate = certificates_[ca.position];
-      if (!certificate && CaListFile().ReadCertificate(ca, &certificate) < 0) break;
+      if (!certificate && CaListFile().ReadCertificate(ca, &certificate) < 0) {
+        platform::Log("[CA list] %s is damaged, or not from the build of this program\n",
+                      kCaListPath);
+        break;
+      }
       if (search.Try(certificate.get(), &ca)) break;
     }
   }

@@ -1,15 +1,22 @@
 #include "net/netctl/context.h"
 
+#include "net/libnet/interface_name.h"
 #include "net/netctl/settings.h"
 #include "platform/log.h"
 
 namespace net::ctl {
 namespace {
 
-// Only the first error is logged: in retry mode they would fill the log.
-void PrintFirstError(int32_t error) {
+// Only the first error is logged: in retry mode they would fill the log. The most common reason on
+// a new device is an interface with another name, which the error's number doesn't tell.
+void PrintFirstError(int32_t error, int32_t device) {
   static std::atomic<bool> printed = false;
-  if (!printed.exchange(true)) platform::Log("\n*** network error happened: 0x%x ***\n", error);
+  if (printed.exchange(true)) return;
+  platform::Log("\n*** network error happened: 0x%x ***\n", error);
+  const int32_t interface = device == KRO_NET_CTL_DEVICE_WIFI ? KRO_NET_IF_WLAN0 : KRO_NET_IF_ETH0;
+  if (kroNetGetNameToIndex(interface) == kNotPresent) {
+    platform::Log("[network] there is no interface %s\n", kroNetGetIfName(interface));
+  }
 }
 
 void PrintAddress(KroNetInAddr address) {
@@ -70,7 +77,7 @@ void KroNetCtlContext::ServeScanRequest() {
 }
 
 void KroNetCtlContext::Report(int32_t old_state, const Transition& step) {
-  if (step.cause == KRO_NET_CTL_CAUSE_ERROR) PrintFirstError(step.value);
+  if (step.cause == KRO_NET_CTL_CAUSE_ERROR) PrintFirstError(step.value, connection().conf.device);
   if (step.cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) PrintAddress(connection().ip->address);
   StateMachine::Report(old_state, step);
 }

@@ -13,7 +13,7 @@ bool OwnsNetwork() {
     std::error_code error;
     const auto network = std::filesystem::read_symlink("/proc/self/ns/net", error);
     if (!error && network == DeviceSetting("own_network")) return true;
-    Log("[device.conf] own_network is not this network: it will not be changed\n");
+    Log("[device.conf] own_network is not %s: this network will not be changed\n", network.c_str());
     return false;
   }();
   return owns;

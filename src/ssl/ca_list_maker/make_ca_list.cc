@@ -10,10 +10,12 @@
 #include <cstdio>
 #include <fstream>
 #include <map>
+#include <sstream>
 #include <stdexcept>
 
 #include "ssl/ca_directory.h"
 #include "ssl/ca_list_maker/certificates.h"
+#include "ssl/x509.h"
 #include "system/digest/sha1.h"
 
 namespace {
@@ -67,6 +69,9 @@ std::string CertificateAt(const std::filesystem::path& authorities, int32_t posi
     authority = MakeUpAuthority(position);
     ssl::WriteCredential(authority, stem);
   }
+  if (!ssl::CertificateFromPem(authority.certificate)) {
+    throw std::runtime_error(stem.string() + ".pem is no certificate in PEM form");
+  }
   return authority.certificate;
 }
 
@@ -78,7 +83,10 @@ std::string DirectoryRow(size_t offset, const std::string& entry) {
   return row + "}},\n";
 }
 
+// Leaves a file alone that has this text already, so that the build makes nothing anew from it.
 void Write(const std::string& path, const std::string& text) {
+  std::ostringstream old;
+  if (std::ifstream file(path); file && old << file.rdbuf() && old.str() == text) return;
   if (!(std::ofstream(path) << text << std::flush)) throw std::runtime_error("Can't write " + path);
 }
 

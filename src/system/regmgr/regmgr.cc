@@ -251,6 +251,9 @@ int32_t kroRegMgrModuleStart() {
   platform::Log("**(242): RYX database file = %s\n", kPath);
   g_load_error = Load();
   g_state = g_load_error == 0 ? State::kLoaded : State::kFailed;
+  if (g_state == State::kFailed) {
+    platform::Log("[settings] %s is missing or damaged: without it most services fail\n", kPath);
+  }
   return 0;
 }
 

@@ -134,6 +134,19 @@ TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
   EXPECT_EQ(process.Wait(), 0);
 }
 
+TEST_F(ProcessTest, SaysWhatItsDeviceLacks) {
+  const auto says = [&](const std::string& part, const std::string& line) {
+    std::filesystem::remove_all(device_.folder() / part);
+    ChildProcess process(RYX_CORE);
+    EXPECT_TRUE(process.WaitFor(line));
+    process.Signal(SIGTERM);
+    process.Wait();
+  };
+  says("root/dev/da0x13.crypt/settings", "[settings] /user/settings/system.ryx is missing");
+  says("device.conf", "/device.conf: No such file or directory.");
+  says("root/dev/da0x14.crypt", "/root/dev/da0x14.crypt/: No such file or directory.");
+}
+
 TEST(ProcessWithoutDevice, SaysWhatIsMissing) {
   for (const char* folder : {"", "/nowhere"}) {
     setenv("RYX_DEVICE", folder, 1);
