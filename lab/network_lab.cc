@@ -15,12 +15,9 @@
 namespace lab {
 namespace {
 
-constexpr char kInside[] = "RYX_NETWORK_LAB";
-
 // Starts this program again inside the lab, with the same arguments.
 void Enter(Arguments arguments) {
-  if (getenv(kInside) != nullptr) return;
-  setenv(kInside, "1", 1);
+  if (getenv("RYX_NETWORK_LAB") != nullptr) return;
   arguments.front() = std::filesystem::read_symlink("/proc/self/exe");
   arguments.insert(arguments.begin(), LAB "/network");
   Execute(LAB "/network", std::move(arguments));

@@ -28,6 +28,12 @@ std::string_view SkipWhiteSpace(std::string_view text);
 // Returns `text` without the white space at its beginning and at its end.
 std::string_view TrimWhiteSpace(std::string_view text);
 
+// Returns a host name without the dot at its end: "example.org." names the same host as
+// "example.org".
+constexpr std::string_view WithoutLastDot(std::string_view host) {
+  return host.substr(0, host.size() - host.ends_with('.'));
+}
+
 // Removes the part before the first `separator` from `text` and returns it. The separator is
 // removed too. Without a separator the part is all of `text`.
 std::string_view TakeUntil(std::string_view* text, char separator);

@@ -6,7 +6,8 @@
 
 namespace platform {
 
-// Writes a text, formatted as by printf, to standard output. It is written as it stands, so a line
+// Writes a text, formatted as by printf, to standard output. A new line begins with the name of its
+// service in brackets, as "[settings] ...". It is written as it stands, so a line
 // ends with "\n". Texts of several threads never mix.
 void Log(const char* format, ...) __attribute__((format(printf, 1, 2)));
 

@@ -105,8 +105,8 @@ int32_t verifyCb(Verification& verification, std::vector<X509*> chain) {
 }
 
 int32_t cmp_cn(std::string_view pattern, std::string_view host) {
-  pattern = WithoutTrailingDot(pattern);
-  host = WithoutTrailingDot(host);
+  pattern = base::WithoutLastDot(pattern);
+  host = base::WithoutLastDot(host);
   size_t star = pattern.find('*');
   if (star == pattern.npos) return !base::EqualIgnoringCase(pattern, host);
   if (!base::StartsWithIgnoringCase(host, pattern.substr(0, star))) return 1;

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <string>
 
+#include "base/text.h"
+
 namespace ssl {
 namespace {
 
@@ -33,7 +35,7 @@ Session::Session(const Kit& kit, int32_t socket, Verification& verification)
   verification_.verdict = 0;
   BIO* const bio = MakeSocketBio(link_).release();
   SSL_set_bio(ssl_.get(), bio, bio);
-  const std::string name(WithoutTrailingDot(verification_.server_name));
+  const std::string name(base::WithoutLastDot(verification_.server_name));
   if (!SSL_set_app_data(ssl_.get(), &verification_) ||
       (IsHostName(name) && !SSL_set_tlsext_host_name(ssl_.get(), name.c_str()))) {
     throw std::bad_alloc();

@@ -6,6 +6,7 @@
 #include <ctime>
 #include <vector>
 
+#include "base/text.h"
 #include "net/libnet/address.h"
 #include "platform/clock.h"
 #include "ssl/x509.h"
@@ -55,7 +56,7 @@ int CollectFault(int ok, X509_STORE_CTX* validation) {
 }
 
 bool NamesHost(X509* leaf, std::string_view name) {
-  name = WithoutTrailingDot(name);
+  name = base::WithoutLastDot(name);
   // To OpenSSL a leading dot stands for every host below that domain.
   if (name.empty() || name.starts_with('.')) return false;
   // "*.0.0.1" would cover hosts that have nothing to do with each other.

@@ -40,12 +40,6 @@ int externalCertChainVerify(X509_STORE_CTX* validation, void*);
 // certificates end; it returns 1 if there is one, and 0 if not.
 int findCertificateInStore(X509** issuer, X509_STORE_CTX* validation, X509* certificate);
 
-// Returns a host name without the dot at its end: "example.org." names the same host as
-// "example.org".
-constexpr std::string_view WithoutTrailingDot(std::string_view name) {
-  return name.substr(0, name.size() - name.ends_with('.'));
-}
-
 // Whether the text is an IP address rather than a host name, in any of the forms that the socket
 // layer connects to without a lookup.
 bool IsAddress(std::string_view name);

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "common_lib/frame/no_memory.h"
+#include "dreb/base/listeners.h"
 #include "dreb/base/ut.h"
 #include "dreb/fennox/fennox_ut.h"
 #include "dreb/fennox/status_xml.h"
@@ -43,16 +44,6 @@ bool OruFennox::Exchange(T OruFennox::*member, T& value) {
   if (this->*member == value) return false;
   std::swap(this->*member, value);
   return true;
-}
-
-void OruFennox::Tell(auto notice) {
-  // The next listener is looked up each time, because a listener may change the set.
-  IOruFennoxListener* told = nullptr;
-  for (auto next = listeners_.begin(); next != listeners_.end();
-       next = listeners_.upper_bound(told)) {
-    told = *next;
-    notice(*told);
-  }
 }
 
 int32_t OruFennox::verifyChunkIdList(const OruFennoxIdList& ids) const {
@@ -145,7 +136,7 @@ int32_t OruFennox::setLanguageMask(uint64_t mask) {
   if (mask == 0) return kFennoxBadArgument;
   base::Lock one_change(change_mutex_);
   if (Exchange(&OruFennox::language_mask_, mask)) {
-    Tell([](IOruFennoxListener& listener) { listener.onLanguageMaskChanged(); });
+    TellEach(listeners_, &IOruFennoxListener::onLanguageMaskChanged);
   }
   return 0;
 }
@@ -159,7 +150,7 @@ int32_t OruFennox::setInstallSpeed(int32_t speed) {
   if (speed < kSuspended || speed > kFull) return kFennoxBadArgument;
   base::Lock one_change(change_mutex_);
   if (int32_t other = speed; Exchange(&OruFennox::speed_, other)) {
-    Tell([speed](IOruFennoxListener& listener) { listener.onInstallSpeedChanged(speed); });
+    TellEach(listeners_, &IOruFennoxListener::onInstallSpeedChanged, speed);
   }
   return 0;
 }
@@ -211,7 +202,7 @@ int32_t OruFennox::setLocusValue(uint16_t id, int8_t locus) {
   if (id >= status.size()) return kFennoxBadArgument;
   if (std::exchange(status[id], locus) == locus) return 0;
   assignChunkStatus(status);
-  Tell([&](IOruFennoxListener& listener) { listener.onChunkStatusChanged(status); });
+  TellEach(listeners_, &IOruFennoxListener::onChunkStatusChanged, status);
   return 0;
 }
 
@@ -223,7 +214,7 @@ int32_t OruFennox::updateToDoList(const OruFennoxToDoList& list) {
 int32_t OruFennox::swapToDoList(OruFennoxToDoList& list) {
   base::Lock one_change(change_mutex_);
   if (Exchange(&OruFennox::to_do_, list)) {
-    Tell([](IOruFennoxListener& listener) { listener.onToDoListChanged(); });
+    TellEach(listeners_, &IOruFennoxListener::onToDoListChanged);
   }
   return 0;
 }

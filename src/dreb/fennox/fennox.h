@@ -124,7 +124,6 @@ class OruFennox : public OruHeapObj {
   int32_t verifyToDoList(const OruFennoxToDoList& list) const;
   template <typename T>
   bool Exchange(T OruFennox::*member, T& value) REQUIRES(change_mutex_);
-  void Tell(auto notice) REQUIRES(change_mutex_);
 
   // Held during a whole change, with its notices. It is taken before the other two.
   base::RecursiveMutex change_mutex_;

@@ -8,11 +8,6 @@
 namespace http {
 namespace {
 
-std::string_view WithoutLastDot(std::string_view name) {
-  if (name.ends_with('.')) name.remove_suffix(1);
-  return name;
-}
-
 bool IsGenericTopLevel(std::string_view label) {
   constexpr std::string_view kLabels[] = {"com", "edu", "net", "org", "gov", "mil", "int"};
   return std::ranges::any_of(
@@ -29,7 +24,7 @@ bool IsIpv4Address(std::string_view text) {
 }
 
 bool HasMinimumDomain(std::string_view domain) {
-  domain = WithoutLastDot(domain);
+  domain = base::WithoutLastDot(domain);
   if (domain.starts_with('.')) domain.remove_prefix(1);
   const size_t last_dot = domain.rfind('.');
   if (last_dot == domain.npos) return false;
@@ -41,8 +36,8 @@ bool HasMinimumDomain(std::string_view domain) {
 
 bool DomainCovers(std::string_view domain, std::string_view host) {
   if (domain.empty() || host.empty()) return false;
-  domain = WithoutLastDot(domain);
-  host = WithoutLastDot(host);
+  domain = base::WithoutLastDot(domain);
+  host = base::WithoutLastDot(host);
   if (!domain.starts_with('.')) return base::EqualIgnoringCase(domain, host);
   const bool covered =
       host.size() < domain.size()

@@ -5,6 +5,8 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
+#include <atomic>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -244,7 +246,7 @@ TEST_F(SettingsFile, IsMissing) {
 TEST_F(SettingsFile, IsReadWhicheverCallFailsOnce) {
   const Record record = {7, SettingType::kText, 3, 0, 0, 0};
   Load(1, {&record, 1}, "abc");
-  int calls_before_failure = 0;
+  std::atomic<int> calls_before_failure = 0;
   const auto judge = [&](const SystemCall&) {
     return calls_before_failure > 0 && --calls_before_failure == 0 ? EIO : 0;
   };

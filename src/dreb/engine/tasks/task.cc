@@ -1,6 +1,7 @@
 #include "dreb/engine/tasks/task.h"
 
 #include "dreb/base/clock.h"
+#include "dreb/base/listeners.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/tasks/task_fennox.h"
 #include "dreb/task_types/keys.h"

@@ -125,16 +125,6 @@ class OruTask {
  protected:
   uint32_t ended_runs() const { return ended_runs_; }
 
-  // Calls `notice` on each listener. A listener may add and remove listeners meanwhile, also
-  // itself.
-  static void TellEach(const auto& listeners, auto notice, const auto&... arguments) {
-    for (auto next = listeners.begin(); next != listeners.end();) {
-      auto* const listener = *next;
-      (listener->*notice)(arguments...);
-      next = listeners.upper_bound(listener);
-    }
-  }
-
   // Guards the listeners of all kinds. Whoever changes the task's state holds it too, so changes
   // come one at a time.
   mutable base::RecursiveMutex mutex_;

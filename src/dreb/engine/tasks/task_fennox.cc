@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dreb/base/listeners.h"
 #include "dreb/base/param/param_extraction.h"
 #include "dreb/base/ut.h"
 #include "dreb/fennox/fennox_ut.h"
