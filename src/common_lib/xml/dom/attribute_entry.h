@@ -4,9 +4,9 @@
 //   the index of the name in the table of attribute names
 //   the offset of the value in the table of texts
 //
-// Both numbers are stored as table_index.h says. The row ends at a byte that isn't a marker. In the
-// compact form, an element with several attributes has the marker 21 in its first entry, and the
-// number of attributes behind it.
+// The file table_index.h says how the two numbers are stored. The row ends at a byte that isn't a
+// marker. In the compact form, an element with several attributes has the marker 21 in its first
+// entry, and the number of attributes behind it.
 #pragma once
 
 #include <cstdint>
