@@ -75,13 +75,13 @@ int32_t HttpTransaction::SendHttpRequest(const String& url, KroHttpMethods metho
 
 int32_t HttpTransaction::SendData(const void* data, uint32_t size) {
   if (!Ready(__func__, __LINE__)) return kPlainFailure;
-  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  const platform::WaitLimit limit(kLongestCall);
   return work_->exchange.Send(data, size);
 }
 
 int32_t HttpTransaction::ReceiveResponse(HttpResponse& response) {
   if (!Ready(__func__, __LINE__)) return kPlainFailure;
-  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  const platform::WaitLimit limit(kLongestCall);
   http::Exchange& exchange = work_->exchange;
   int32_t result = exchange.GetStatus(&response.status);
   if (result < 0) return Logged("kroHttpGetStatusCode", result);

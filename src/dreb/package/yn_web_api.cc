@@ -72,7 +72,7 @@ orustring OruYnWebApi::getBaseUrl() {
 
 int32_t OruYnWebApi::Request(Value& result, std::string_view path, Value& parameters,
                              const char* method) {
-  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestRequest);
+  const platform::WaitLimit limit(kLongestRequest);
   return kro::Json::OrNoMemory(kNoMemory, [&] {
     orustring url = getBaseUrl();
     if (url.empty()) return kFailed;

@@ -25,6 +25,8 @@ class WaitLimit {
 
   // If the thread has a limit already, the earlier of the two deadlines holds.
   explicit WaitLimit(Deadline deadline);
+  // Sets the deadline `time` from now.
+  explicit WaitLimit(std::chrono::nanoseconds time) : WaitLimit(Clock::now() + time) {}
   ~WaitLimit();
   WaitLimit(const WaitLimit&) = delete;
   WaitLimit& operator=(const WaitLimit&) = delete;

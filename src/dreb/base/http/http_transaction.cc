@@ -130,12 +130,12 @@ int32_t OruHttpTransaction::getAutoRedirect(bool& on) const {
 }
 
 int32_t OruHttpTransaction::sendRequest(const void* data, uint32_t size) {
-  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  const platform::WaitLimit limit(kLongestCall);
   return exchange_.Send(data, size);
 }
 
 int32_t OruHttpTransaction::receiveResponse(void* buffer, uint64_t size, uint32_t* received) {
-  const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + kLongestCall);
+  const platform::WaitLimit limit(kLongestCall);
   const int32_t count = exchange_.Read(buffer, std::min<uint64_t>(size, INT32_MAX));
   if (count < 0) return count;
   if (received != nullptr) *received = count;

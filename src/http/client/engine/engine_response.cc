@@ -101,7 +101,7 @@ int32_t SkipAndRepeat(Request& request) {
   // damaged or comes too slowly, the socket is closed instead, and the request goes on.
   if (WantsToKeepSocket(request)) {
     const std::chrono::microseconds patience(request.settings.transport.receive_timeout);
-    const platform::WaitLimit limit(platform::WaitLimit::Clock::now() + patience);
+    const platform::WaitLimit limit(patience);
     const int32_t result = request.body->Skip(request.transport());
     const bool costs_the_socket =
         result == kBadResponse || result == kTimedOut || result == net::kTimedOut;
