@@ -10,8 +10,8 @@
 #include <type_traits>
 #include <utility>
 
-#include "base/mutex.h"
 #include "net/libnet/guard.h"
+#include "platform/shared_space.h"
 
 // Makes a named pool and returns its id, from 3000 to 3031. `size` is at least 4096 bytes, `name`
 // has at most 31 characters, and `flags` is 0.
@@ -31,48 +31,41 @@ constexpr int32_t kFirstPoolId = 3000;
 constexpr int32_t kMostPools = 32;
 constexpr int32_t kZeroFilled = 2;
 
-// A pool of memory over one block of bytes. An allocation takes the first gap that is large enough,
-// and costs its size, rounded up to 8, and 16 bytes more. Addresses are multiples of 8. Safe from
-// any thread.
+// A pool of memory over one block of bytes. Addresses are multiples of 8. Safe from any thread.
 //
 // As a std::pmr::memory_resource it throws std::bad_alloc when it has no room.
 class Pool final : public std::pmr::memory_resource {
  public:
-  // Manages the bytes of `arena`, whose address is a multiple of 8. The arena must outlive the
-  // pool.
+  // How much larger than its contents a pool must be, because its own records lie in it too.
+  static constexpr size_t kRecordBytes = 2048;
+
+  // Manages the bytes of `arena`, which must outlive the pool.
   Pool(std::span<std::byte> arena, const char* name);
+  ~Pool() override { space_.Destroy(); }
   Pool(const Pool&) = delete;
   Pool& operator=(const Pool&) = delete;
 
   // Returns null if there is no room, or if `size` is 0 or less. `flags` may be kZeroFilled.
-  void* Allocate(int32_t size, int32_t flags = 0) EXCLUDES(lock_);
+  void* Allocate(int32_t size, int32_t flags = 0);
   // Gives memory back. It is filled with 0xDD, so that a later use of it shows. `memory` may be
   // null.
-  void Free(void* memory) EXCLUDES(lock_);
+  void Free(void* memory);
 
   struct Usage {
+    int32_t used_bytes;
     int32_t free_bytes;
-    int32_t least_free_bytes;
-    int32_t blocks;
+    int32_t least_free_bytes;  // at any time so far
   };
-  Usage usage() const EXCLUDES(lock_);
+  Usage usage();
   const char* name() const { return name_; }
 
  private:
-  struct Block;
-  Block& At(int32_t offset) const;
-  // Merges a free block with the next free one, if nothing lies between them.
-  void JoinWithNext(int32_t offset) REQUIRES(lock_);
-
   void* do_allocate(size_t size, size_t alignment) override;
   void do_deallocate(void* memory, size_t, size_t) override { Free(memory); }
   bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
 
-  std::byte* const arena_;
+  platform::SharedSpace space_;
   char name_[32];
-  mutable base::Mutex lock_;
-  int32_t first_free_ GUARDED_BY(lock_) = 0;  // free blocks are linked by offsets, lowest first
-  Usage usage_ GUARDED_BY(lock_);
 };
 
 // The socket layer's own pool of 32 KB.

@@ -54,7 +54,7 @@ TEST_F(ClientThreadsTest, WithoutMemoryAStartFailsAndALaterOneWorks) {
   EXPECT_TRUE(events_.Await("7 0"));
   EXPECT_EQ(kroNetDhcpStop(KRO_NET_IF_ETH0), 0);
   for (void* const block : blocks) kroNetMemoryFree(block);
-  EXPECT_EQ(net::libnet_pool_get_main().usage().blocks, 0);
+  EXPECT_EQ(net::libnet_pool_get_main().usage().used_bytes, 0);
 }
 
 TEST_F(ClientThreadsTest, OnlyTheThreadOfACallbackGetsInformationDuringIt) {
@@ -104,7 +104,7 @@ TEST_F(ClientThreadsTest, StartsAndStopsMayRace) {
   }
   EXPECT_EQ(running, 0);
   EXPECT_EQ(OpenDescriptors(), descriptors);
-  EXPECT_EQ(net::libnet_pool_get_main().usage().blocks, 0);
+  EXPECT_EQ(net::libnet_pool_get_main().usage().used_bytes, 0);
 }
 
 }  // namespace

@@ -336,7 +336,7 @@ TEST_F(ServerTest, StartsAndStopsMayRaceWhileClientsAsk) {
   }
   EXPECT_EQ(Neighbors(), "");
   EXPECT_EQ(kroNetGetSockInfo(-1, nullptr, 0, 0), 0);
-  EXPECT_EQ(net::libnet_pool_get_main().usage().blocks, 0);
+  EXPECT_EQ(net::libnet_pool_get_main().usage().used_bytes, 0);
 }
 
 }  // namespace

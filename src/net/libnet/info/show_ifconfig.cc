@@ -113,7 +113,7 @@ void show_nameserver(Printout& out) {
 void ShowPools(Printout& out) REQUIRES(library_lock) {
   out.Add("pool\n");
   for (int32_t id = kFirstPoolId; id < kFirstPoolId + kMostPools; ++id) {
-    if (const Pool* const pool = libnet_pool_get(id)) {
+    if (Pool* const pool = libnet_pool_get(id)) {
       const Pool::Usage usage = pool->usage();
       out.Indent().Add("[%d] free_size=%7d/free_min=%7d %s\n", id, usage.free_bytes,
                        usage.least_free_bytes, pool->name());

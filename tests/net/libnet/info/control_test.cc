@@ -49,7 +49,7 @@ TEST_F(NetworkControl, StatisticsFollowTheMainPool) {
   kroNetMemoryFree(kroNetMemoryAllocate(10000, 0));
   ASSERT_EQ(kroNetGetStatisticsInfo(&after, 0), 0);
   EXPECT_EQ(after.libnetFreeSize, before.libnetFreeSize);
-  EXPECT_EQ(after.libnetFreeMin, before.libnetFreeSize - 10016);
+  EXPECT_NEAR(after.libnetFreeMin, before.libnetFreeSize - 10000, 16);
   EXPECT_GE(after.kernelFreeSize, after.kernelFreeMin);
   EXPECT_GT(after.kernelFreeMin, 0);
 }

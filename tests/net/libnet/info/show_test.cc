@@ -86,9 +86,9 @@ TEST_F(Show, InterfacesServersAndMemory) {
                                 "   Link status: 1000BaseT Full Duplex\n"));
   EXPECT_THAT(output, HasSubstr("dns addresses\n"
                                 "   10.7.0.1, 0.0.0.0\n"
-                                "pool\n"
-                                "   [3000] free_size=   7000/free_min=   7000 mine\n"
-                                "   [3001] not in use\n"));
+                                "pool\n"));
+  EXPECT_THAT(output, ContainsRegex("   .3000. free_size=   [0-9]{4}/free_min=   [0-9]{4} mine\n"
+                                    "   .3001. not in use\n"));
   EXPECT_THAT(output, ContainsRegex("3031. not in use\nstatistics\n"
                                     "   kernel: free_size= *[0-9]+/free_min= *[0-9]+\n"
                                     "   libnet: free_size=   [0-9]{5}/free_min=   [0-9]{5}\n"));
@@ -218,7 +218,8 @@ TEST_F(Show, PrintersUseThePoolThatTheyAreGiven) {
   const int32_t full = kroNetPoolCreate("full", 4096, 0);
   {
     base::Lock hold(net::library_lock);
-    ASSERT_NE(net::libnet_pool_get(full)->Allocate(4000), nullptr);
+    net::Pool& pool = *net::libnet_pool_get(full);
+    ASSERT_NE(pool.Allocate(pool.usage().free_bytes - 32), nullptr);
   }
   const struct {
     int32_t (*printer)(int32_t);

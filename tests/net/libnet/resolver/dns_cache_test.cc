@@ -69,7 +69,7 @@ TEST_F(DnsCacheTest, AReplyLivesAsLongAsItsShortestRecord) {
   EXPECT_FALSE(Has("options"));
   Store("cut", Message(1, kReply, Asking("cut"), {Address(4, 60), Address(5, 60).substr(0, 13)}));
   EXPECT_FALSE(Has("cut"));
-  EXPECT_EQ(pool_.usage().blocks, 0);
+  EXPECT_EQ(pool_.usage().used_bytes, 0);
 }
 
 TEST_F(DnsCacheTest, TheLeastRecentlyUsedMakesRoom) {
@@ -86,7 +86,7 @@ TEST_F(DnsCacheTest, TheLeastRecentlyUsedMakesRoom) {
   EXPECT_FALSE(Has("d"));
 
   cache_.Clear();
-  EXPECT_EQ(pool_.usage().blocks, 0);
+  EXPECT_EQ(pool_.usage().used_bytes, 0);
   for (const char* host : {"a", "b", "c"}) Store(host, ReplyOf(1000, host));
   EXPECT_TRUE(Has("a")) << "the whole budget is back";
 }
@@ -97,9 +97,10 @@ TEST_F(DnsCacheTest, DoesWithoutMemory) {
   for (int32_t left = 32; left < 400; left += 8) {
     void* const others = pool_.Allocate(all - left);
     ASSERT_NE(others, nullptr);
+    const int32_t used_by_others = pool_.usage().used_bytes;
     Store("a", ReplyOf(100, "a"));
     stored += Has("a");
-    EXPECT_EQ(pool_.usage().blocks > 1, Has("a")) << left;
+    EXPECT_EQ(pool_.usage().used_bytes > used_by_others, Has("a")) << left;
     cache_.Clear();
     pool_.Free(others);
   }
