@@ -1,5 +1,12 @@
 # What ./run and ./test share. Sourced with the repository's root as working folder.
 
+# Shows the comment on top of the script, and ends.
+usage() {
+  cd "$OLDPWD"  # to which the script's name may be relative
+  sed '1d; /^#/!Q; s/^# \?//' "$0"
+  exit 2
+}
+
 # install_packages run|test: installs what is missing of lab/packages. Ends before that where the lab
 # can have no network.
 install_packages() {
@@ -13,9 +20,11 @@ install_packages() {
   [[ ${#missing[@]} -gt 0 ]] || return 0
 
   echo "Installing ${missing[*]}"
-  quietly as_root apt-get update
-  quietly as_root env DEBIAN_FRONTEND=noninteractive \
-    apt-get install --yes --no-install-recommends "${missing[@]}"
+  quietly as_root apt-get update && quietly as_root env DEBIAN_FRONTEND=noninteractive \
+    apt-get install --yes --no-install-recommends "${missing[@]}" || {
+    echo "Install them as root: apt-get install --no-install-recommends ${missing[*]}" >&2
+    exit 1
+  }
 }
 
 # Unpacks what is missing of the "unpack" lines of lab/packages into build/servers.
@@ -46,7 +55,9 @@ build() {
   local preset=$1
   shift
   echo "Building ${preset}"
-  [[ -f build/$preset/build.ninja ]] || quietly cmake --preset "$preset"
+  # A copied or renamed folder has the build files of the old one.
+  grep -qsxF "cmake_ninja_workdir = $(pwd -P)/build/$preset/" "build/$preset/build.ninja" ||
+    quietly cmake --fresh --preset "$preset"
   if [[ -t 1 ]]; then
     ninja -C "build/$preset" "$@"
   else
