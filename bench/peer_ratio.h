@@ -51,7 +51,9 @@ class Stopwatch : public benchmark::ConsoleReporter {
   void ReportRuns(const std::vector<Run>& runs) override {
     ConsoleReporter::ReportRuns(runs);
     const Run& run = runs.front();
-    if (run.error_occurred) throw std::runtime_error(run.error_message);
+    // Only a benchmark that failed takes no time. What the library calls its flag for that depends
+    // on its version.
+    if (run.real_accumulated_time == 0) throw std::runtime_error(run.benchmark_name() + " failed");
     names_.push_back(run.run_name);
     seconds_ = run.GetAdjustedCPUTime() / benchmark::GetTimeUnitMultiplier(run.time_unit);
   }

@@ -61,7 +61,7 @@ build() {
   if [[ -t 1 ]]; then
     ninja -C "build/$preset" "$@"
   else
-    quietly ninja -C "build/$preset" --quiet "$@"
+    ninja -C "build/$preset" --quiet "$@"  # shows warnings and errors
   fi
 }
 

@@ -6,6 +6,7 @@
 
 #include <new>
 #include <string>
+#include <tuple>
 
 #include "base/descriptor.h"
 #include "base/hex.h"
@@ -32,7 +33,7 @@ int32_t Record(std::string request, std::span<const uint8_t> data = {}) try {
   const base::Descriptor file(opened);
   const off_t end = lseek(opened, 0, SEEK_END);
   const int32_t result = Write(opened, request + "\n");
-  if (result < 0) ftruncate(opened, end);
+  if (result < 0) std::ignore = ftruncate(opened, end);  // the caller learns of the first failure
   return result;
 } catch (const std::bad_alloc&) {
   return -kNoMemory;
