@@ -1,6 +1,5 @@
 #include "yn_push/core/timer.h"
 
-#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -33,21 +32,8 @@ Timer::Timer(std::function<void()> action)
     : action_(std::move(action)), callout_(s_calloutContext) {}
 
 void Timer::Start(std::chrono::seconds delay) {
-  Stop();
-  deadline_ = platform::After(delay);
-  Arm();
-}
-
-void Timer::Arm() {
-  const auto left = std::chrono::ceil<std::chrono::microseconds>(deadline_ - platform::Now());
-  const int32_t result = callout_.Start(std::clamp<int64_t>(left.count(), 0, UINT32_MAX), this);
+  const int32_t result = callout_.Start(std::chrono::microseconds(delay).count(), this);
   KRO_YN_ASSERT(result >= 0);
-}
-
-// A callout can't wait as long as a timer may have to, so it is started again until the deadline.
-void Timer::onCallout() {
-  if (platform::Now() < deadline_) return Arm();
-  action_();
 }
 
 }  // namespace kro::yn::push

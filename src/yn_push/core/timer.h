@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <functional>
 
-#include "platform/clock.h"
 #include "yn/ynext/time/callout.h"
 
 namespace kro::yn::push {
@@ -15,24 +14,21 @@ int32_t InitCallout();
 // Ends the timers' thread. No timer may be left.
 void TermCallout();
 
-// Runs its action once, after a delay of any length. (A callout, of which it is made, can wait for
-// 71 minutes at most, and a server may ask for more.) Start, Stop and the destructor wait for an
-// action that is running, so the caller must not hold a lock that the action takes. Only one thread
-// at a time may start or stop a timer.
+// Runs its action once, after a delay. Start, Stop and the destructor wait for an action that is
+// running, so the caller must not hold a lock that the action takes. Only one thread at a time may
+// start or stop a timer.
 class Timer final : private Callout::Handler {
  public:
   explicit Timer(std::function<void()> action);
 
-  // Runs the action after `delay`. An earlier start no longer counts.
+  // Runs the action after `delay`, which is at most 71 minutes. An earlier start no longer counts.
   void Start(std::chrono::seconds delay);
   void Stop() { callout_.Stop(); }
 
  private:
-  void Arm();
-  void onCallout() override;
+  void onCallout() override { action_(); }
 
   const std::function<void()> action_;
-  platform::Deadline deadline_;  // changes only while the callout is stopped
   Callout callout_;
 };
 

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 using enum UserContext::Status;
 
 std::chrono::seconds RetryDelay(uint32_t retry_interval) {
-  return retry_interval != 0 ? std::chrono::seconds(retry_interval) : 60s;
+  return retry_interval != 0 ? std::min<std::chrono::seconds>(retry_interval * 1s, 1h) : 60s;
 }
 
 UserContext::UserContext(const KroYnOnlineId& user, bool guest, PresenceHandler& handler,

@@ -92,7 +92,7 @@ class UserContext {
 };
 
 // Returns how long to wait before an attempt is repeated: the interval that the server has named,
-// in seconds, or a minute if it is 0.
+// in seconds, but never more than an hour. If it is 0, the wait is a minute.
 std::chrono::seconds RetryDelay(uint32_t retry_interval);
 
 }  // namespace kro::yn::push

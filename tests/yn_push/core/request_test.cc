@@ -136,28 +136,6 @@ TEST_F(RequestTest, CancellingRacesWithTheTimeOut) {
   }
 }
 
-TEST_F(RequestTest, ATimerHoldsMoreThan32BitsOfMicroseconds) {
-  Inbox<platform::Deadline> fired;
-  Timer timer([&] { fired.Put(platform::Now()); });
-  const platform::Deadline due = platform::After(10'000s);
-  timer.Start(10'000s);
-  for (const auto left : {4295s, 4295s, 1410s}) {
-    ASSERT_TRUE(AwaitTimedWait(left - 100s, left));
-    platform::PassTime(left);
-  }
-  EXPECT_THAT(fired.Next(1), ElementsAre(testing::Ge(due)));
-
-  // The timer is stopped while it starts its callout again.
-  for (int round = 0; round < 300; ++round) {
-    timer.Start(5000s);
-    platform::PassTime(4295s);
-    std::this_thread::sleep_for(round % 50 * 1us);
-    timer.Stop();
-    platform::PassTime(4295s);
-  }
-  EXPECT_THAT(fired.Rest(), IsEmpty());
-}
-
 TEST_F(RequestTest, AUserRequestFinishesOnce) {
   UserRequestList list;
   const auto add = [&](const KroYnOnlineId& user) {

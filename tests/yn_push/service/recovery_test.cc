@@ -35,7 +35,7 @@ TEST_F(PushClientTest, NoticesThatARouterHasForgottenTheChannel) {
 }
 
 TEST_F(PushClientTest, TriesAgainAtOnceAndThenAsTheServerSays) {
-  const auto refuse = [&](int seconds) {
+  const auto refuse = [&](uint32_t seconds) {
     service_->Answer(
         "server", 503,
         R"({"error":{"code":1234,"message":"m","retryInterval":)" + std::to_string(seconds) + "}}");
@@ -50,11 +50,11 @@ TEST_F(PushClientTest, TriesAgainAtOnceAndThenAsTheServerSays) {
   service_->Answer("server", 503, "{}");
   ASSERT_TRUE(ComesAfter(500s, "server"));
   ASSERT_TRUE(AwaitsRetry(3));
-  refuse(4295);
+  refuse(UINT32_MAX);
   ASSERT_TRUE(ComesAfter(500s, "server")) << "the last interval holds";
   ASSERT_TRUE(AwaitsRetry(4));
   service_->Behave();
-  ASSERT_TRUE(ComesAfter(4295s, "bind"));
+  ASSERT_TRUE(ComesAfter(1h, "bind")) << "no interval is longer";
   Heard();
 
   service_->Answer("server", 503, "{}");
@@ -78,18 +78,19 @@ TEST_F(PushClientTest, ConnectsAfterAnUpdateListThatLocksEverybodyOut) {
   ASSERT_TRUE(AwaitsRetry(1));
   EXPECT_EQ(Count("token"), 0u);
   service_->Behave();
-  EXPECT_TRUE(ComesAfter(60s, "bind"));
+  platform::PassTime(1s);
+  EXPECT_EQ(service_->Await("bind").size(), 1u);
 }
 
 TEST_F(PushClientTest, BindsAgainAsTheServerSays) {
   const auto answer = [&](const std::string& members) {
     service_->Answer("bind", 0, R"({"method":1001,)" + members + "}");
   };
-  answer(R"("tranId":"$tranId","returnCode":5,"retryInterval":3600)");
+  answer(R"("tranId":"$tranId","returnCode":5,"retryInterval":4294967295)");
   Connect();
   Heard();
   answer(R"("tranId":"kx9-99","returnCode":0)");
-  ASSERT_TRUE(ComesAfter(3600s, "bind"));
+  ASSERT_TRUE(ComesAfter(1h, "bind")) << "no interval is longer";
   answer(R"("tranId":"$tranId","returnCode":5,"retryInterval":200)");
   ASSERT_TRUE(ComesAfter(60s, "bind")) << "its time-out";
   Heard();
