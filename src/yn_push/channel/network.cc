@@ -34,7 +34,10 @@ int32_t Open(Network& network) {
     return result;
   }
   // Each request carries a user's access token.
-  return kroHttpSetHttpsOnly(network.client->GetTemplate().GetId(), 1);
+  const int32_t settings = network.client->GetTemplate().GetId();
+  const int32_t result = kroHttpSetHttpsOnly(settings, 1);
+  // The service needs no cookies, and those of a gateway could fill the requests.
+  return result < 0 ? result : kroHttpSetCookieEnabled(settings, 0);
 }
 
 int32_t OrAbsent(int32_t id) { return id != 0 ? id : -1; }

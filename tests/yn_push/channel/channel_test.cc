@@ -16,6 +16,7 @@ namespace kro::yn::push {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 constexpr KroYnOnlineId kAnna = {"Anna", 0, {}};
 constexpr int32_t kCancelled = KRO_YN_PUSH_ERROR_ABORTED;
@@ -77,6 +78,7 @@ class ChannelTest : public testing::Test {
 };
 
 TEST_F(ChannelTest, AsksForTheBaseUrl) {
+  service_.AddHeader("base", "Set-Cookie", "of=a-gateway");
   EXPECT_EQ(BaseUrl(), "https://push.yn.online.lab");
   const auto request = service_.Requests("base").at(0);
   EXPECT_EQ(request.target,
@@ -97,6 +99,7 @@ TEST_F(ChannelTest, AsksForTheBaseUrl) {
     service_.Answer("base", status, text);
     EXPECT_EQ(BaseUrl(), expected) << text.substr(0, 50);
   }
+  EXPECT_THAT(service_.Requests("base").back().headers, Not(HasSubstr("a-gateway")));
 
   const std::string long_name(200, 's');
   service_.Answer("/asm/v1/apps/me/baseUrls/" + long_name, 200, R"({"url":"whole"})");
