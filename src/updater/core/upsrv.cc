@@ -3,18 +3,43 @@
 #include <algorithm>
 #include <new>
 
+#include "base/mutex.h"
+#include "base/no_destructor.h"
 #include "base/text.h"
+#include "platform/wait.h"
 #include "updater/core/upsrv_core.h"
 #include "updater/update/console.h"
 
 using namespace kro::Updater;
+
+namespace {
+
+struct Start {
+  base::Mutex lock;
+  platform::Condition done;
+};
+
+Start& TheStart() {
+  static base::NoDestructor<Start> start;
+  return *start;
+}
+
+}  // namespace
 
 int32_t kroUpsrvInitializeInt(void*) {
   const int32_t result = TheCore::Init([](UpsrvCore& core) {
     core.Start();
     return 0;
   });
+  base::Lock hold(TheStart().lock);
+  TheStart().done.NotifyAll();
   return result == kNoMemory ? kCannotCreate : result;
+}
+
+void kro::Updater::AwaitStart(platform::Deadline deadline) {
+  Start& start = TheStart();
+  base::Lock hold(start.lock);
+  start.done.WaitUntil(start.lock, deadline, [] { return TheCore::Get() != nullptr; });
 }
 
 int32_t kroUpsrvTerminateInt() { return TheCore::Term(kNotInitialized); }

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 
+#include "platform/clock.h"
 #include "updater/events/records.h"
 #include "updater/events/updater_error.h"
 
@@ -18,6 +19,14 @@
 // downloaded. The daily checks begin when a callback is registered.
 int32_t kroUpsrvInitializeInt(void* unused);
 int32_t kroUpsrvTerminateInt();
+
+namespace kro::Updater {
+
+// Waits until the service is started or the deadline has passed. Whoever starts before the service
+// and needs it calls this first.
+void AwaitStart(platform::Deadline deadline);
+
+}  // namespace kro::Updater
 
 // Registers the callback that hears the service's events. There can be only one: a second one is
 // refused with kRefused.

@@ -1,5 +1,5 @@
-// Which versions of the push protocols the client speaks. They depend on the environment of the
-// online service (production, test and so on) that the console is set to.
+// Which versions of the push protocols the client speaks: 1.1 in every environment of the online
+// service (production, test and so on). It also knows 1.0, which none uses.
 #pragma once
 
 #include <compare>

@@ -11,6 +11,8 @@
 #include "common_lib/frame/no_memory.h"
 #include "platform/log.h"
 #include "system/kernel/error.h"
+#include "updater/core/upsrv.h"
+#include "yn_push/channel/access_token.h"
 #include "yn_push/channel/id_counter.h"
 #include "yn_push/channel/lookups.h"
 #include "yn_push/core/signed_in_users.h"
@@ -20,6 +22,7 @@ namespace {
 
 constexpr platform::Thread::Options kSessionThread = {.stack_size = 65536};
 constexpr std::chrono::minutes kAttemptLimit{2};
+constexpr std::chrono::seconds kUpdaterLimit{10};
 
 IdCounter session_ids;
 
@@ -120,6 +123,9 @@ void Session::Finalize(int32_t code) {
 }
 
 int32_t Session::OpenConnection() {
+  // The account manager asks the updater before it fetches a token. The process starts the updater
+  // a moment after this client.
+  kro::Updater::AwaitStart(platform::After(kUpdaterLimit));
   // The single steps have no common time limit. Without this one, a server that never answers would
   // keep the console from ever hearing a notification again.
   Timer limit([this] { handle_.Cancel(KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT); });
@@ -132,14 +138,27 @@ int32_t Session::OpenConnection() {
       "KroYnPushReceive", [this] { ReceiveMain(); }, kSessionThread));
 }
 
-int32_t Session::FindServerAndConnect() {
+// Finds the first signed-in user who gets an access token. The others can be reached all the same,
+// because the connection serves all users.
+int32_t Session::FindUser(KroYnOnlineId* user) {
   SignedInUsers users;
   if (const int32_t result = users.Fetch(); result < 0) return result;
-  if (users.all().empty()) return KRO_YN_PUSH_ERROR_NO_USER_TO_CONNECT;
-  const KroYnOnlineId& user = users.all().front().yn_id.handle;
+  int32_t result = KRO_YN_PUSH_ERROR_NO_USER_TO_CONNECT;
+  for (const KroYnManagerUserInfo& info : users.all()) {
+    YnAccessToken token;
+    result = YnAccessToken::GetToken(&handle_, &info.yn_id.handle, &token);
+    // The service may have renamed the user. The account manager learns that with the token.
+    if (result >= 0) return kroYnManagerHulGetOnlineId(info.user_id, user);
+  }
+  return result;
+}
 
+int32_t Session::FindServerAndConnect() {
+  KroYnOnlineId user;
+  int32_t result = FindUser(&user);
+  if (result < 0) return result;
   ServiceBaseUrl base_url;
-  int32_t result = ServiceBaseUrl::GetServiceBaseUrl(&handle_, "pushNotification", user, &base_url);
+  result = ServiceBaseUrl::GetServiceBaseUrl(&handle_, "pushNotification", user, &base_url);
   if (result < 0) return result;
   ServerAddr server;
   uint32_t retry_interval = 0;

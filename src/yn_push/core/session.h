@@ -51,8 +51,8 @@ class Session {
   explicit Session(EventHandler& handler);
   ~Session() { Stop(); }
 
-  // Starts the session's thread, which connects with the access token of the first signed-in user.
-  // A session can be started only once.
+  // Starts the session's thread, which connects with the access token of the first signed-in user
+  // who gets one. A session can be started only once.
   int32_t Start();
   // Breaks off whatever the session's thread is doing and waits for its end. The server gets no
   // close message.
@@ -105,6 +105,7 @@ class Session {
   void ChangeState(State state, Event event);
   void Finalize(int32_t code);
   int32_t OpenConnection();
+  int32_t FindUser(KroYnOnlineId* user);
   int32_t FindServerAndConnect() EXCLUDES(mutex_);
   void CloseConnection();
   void ReceiveMain();
@@ -115,7 +116,7 @@ class Session {
   // Defined in session_requests.cc:
 
   int32_t ProcessSendPacket(int32_t request_id);
-  int32_t Send(const Request& request);
+  int32_t AddToken(PushPacket& packet);
   void ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet);
   void IgnoreCmd(const Command& command);
 

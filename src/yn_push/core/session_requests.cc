@@ -48,21 +48,22 @@ int32_t Session::SendPacket(Request request, int32_t* request_id) {
 int32_t Session::ProcessSendPacket(int32_t request_id) {
   const std::optional<Request> request = requests_.TakePacket(request_id);
   if (!request) return 0;
-  const int32_t result = Send(*request);
+  if (const int32_t result = request->with_token ? AddToken(*request->packet) : 0; result < 0) {
+    // That ends only the request: the connection serves other users too.
+    requests_.SetError(request_id, result);
+    return 0;
+  }
+  const int32_t result = connection_->SendPacket(&handle_, request->packet);
   result < 0 ? requests_.SetError(request_id, result) : requests_.SetSent(request_id);
   return result;
 }
 
-int32_t Session::Send(const Request& request) {
-  if (request.with_token) {
-    KroYnOnlineId user;
-    YnAccessToken token;
-    int32_t result = request.packet->GetOnlineId(&user);
-    if (result >= 0) result = YnAccessToken::GetToken(&handle_, &user, &token);
-    if (result >= 0) result = request.packet->SetAuthAccessToken(token);
-    if (result < 0) return result;
-  }
-  return connection_->SendPacket(&handle_, request.packet);
+int32_t Session::AddToken(PushPacket& packet) {
+  KroYnOnlineId user;
+  YnAccessToken token;
+  int32_t result = packet.GetOnlineId(&user);
+  if (result >= 0) result = YnAccessToken::GetToken(&handle_, &user, &token);
+  return result < 0 ? result : packet.SetAuthAccessToken(token);
 }
 
 void Session::ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet) {

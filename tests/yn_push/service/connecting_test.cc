@@ -22,6 +22,7 @@ TEST_F(PushClientTest, FindsTheServerAndBindsTheUser) {
                 kAuth + "}");
   EXPECT_THAT(Heard(), IsEmpty());
   EXPECT_EQ(output_.Count(kEstablished), 1u);
+  EXPECT_EQ(output_.Count(kDisconnected), 0u) << "the first attempt waits for the updater";
 
   LetPass(1h);
   AwaitSender();
@@ -62,6 +63,30 @@ TEST_F(PushClientTest, BindsEveryUserAndUnbindsOneWhoSignsOut) {
   kroYnManagerHulSignout(0x10000002);
   EXPECT_THAT(service_->Await("unbind").at(0).body, HasSubstr(R"("onlineId":"Ben")"));
   EXPECT_EQ(Count("channel"), 1u);
+}
+
+TEST_F(PushClientTest, ReachesAUserThoughTheFirstOneGetsNoToken) {
+  lab::Account anna = Anna();
+  anna.refresh_token = lab::kBensRefreshToken;  // so the account manager drops the answer
+  device_.SignIn({anna, Ben()});
+  Start();
+  EXPECT_THAT(service_->Await("bind").at(0).body, HasSubstr(R"("onlineId":"Ben")"));
+  LetPass(2min);
+  AwaitSender(kBen);
+  EXPECT_EQ(Count("bind"), 1u);
+  EXPECT_EQ(Count("channel"), 1u);
+}
+
+TEST_F(PushClientTest, ConnectsUnderTheNameThatComesWithTheToken) {
+  service_->Answer(
+      "info", 200,
+      R"({"accountId":")" + std::to_string(Anna().id) +
+          R"(","mAccountId":"m-anna","onlineId":"Annie","communityDomain":"ab",)"
+          R"("region":"gb","language":"en","age":30,"parentalControl":)"
+          R"({"RestrictChat":false,"RestrictUGM":false,"RestrictStoreContent":false}})");
+  Start();
+  EXPECT_THAT(service_->Await("bind").at(0).body, HasSubstr(R"("onlineId":"Annie")"));
+  EXPECT_EQ(output_.Count(kDisconnected), 0u);
 }
 
 TEST_F(PushClientTest, AsksNothingWithoutAUser) {
@@ -148,6 +173,7 @@ TEST_F(PushClientTest, ASessionCanCloseInGoodOrder) {
   Session session(handler);
   EXPECT_EQ(Code(session.BindUser(kAnna, false, nullptr, nullptr)), 0x8055a00c);
   ASSERT_EQ(session.Start(), 0);
+  ASSERT_EQ(kroUpsrvInitializeInt(nullptr), 0);
   EXPECT_THAT(handler.events.Next(2),
               ElementsAre(Session::EVENT_CONNECTING, Session::EVENT_ESTABLISHED));
   EXPECT_EQ(session.Shutdown(), 0);

@@ -85,22 +85,23 @@ class Output {
 
 class PushClientTest : public testing::Test {
  protected:
-  // Starts all that the push client needs, in the order in which the process does.
+  // Makes the push client and starts what it needs, except for the updater.
   void Init() {
     ASSERT_EQ(kroKernelRyxInit(), 0);
     ASSERT_EQ(PowerControl::Init(), 0);
     ASSERT_EQ(kroUserServiceInitialize(nullptr), 0);
     ASSERT_EQ(netInit(), 0);
-    ASSERT_EQ(kroUpsrvInitializeInt(nullptr), 0);
     ASSERT_EQ(kroYnArchInit(), 0);
     ASSERT_EQ(kroYnManagerHulInit(), 0);
     ASSERT_EQ(kroYnPushCoreInit(), 0);
     ASSERT_EQ(kroYnPushServiceInit(), 0);
     ASSERT_EQ(kroYnManagerHulInitSyncUsers(), 0);
   }
+  // Starts the push client and then the updater, as the process does.
   void Start() {
     if (Ctl::GetInstance() == nullptr) Init();
     ASSERT_EQ(kroYnPushCoreStart(), 0);
+    ASSERT_EQ(kroUpsrvInitializeInt(nullptr), 0);
   }
   void Connect() {
     Start();
@@ -167,9 +168,9 @@ class PushClientTest : public testing::Test {
     if (ctl().SetPresenceOnline({"Nobody", 0, {}}, callback, &done, &id) == 0) done.Next(1);
   }
   // Waits until the established session has sent all that it was given before.
-  void AwaitSender() {
+  void AwaitSender(const KroYnOnlineId& user = kAnna) {
     const size_t before = Count("message");
-    EXPECT_EQ(ctl().SendPacket(Message(1, KRO_YN_PUSH_QUERY_TYPE_NONE),
+    EXPECT_EQ(ctl().SendPacket(Message(1, KRO_YN_PUSH_QUERY_TYPE_NONE, user),
                                Request::TYPE_REQUEST_NO_RESPONSE),
               0);
     EXPECT_GT(service_->Await("message", before + 1).size(), before);
