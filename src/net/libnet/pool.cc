@@ -20,6 +20,7 @@ struct NamedPool {
 
   const std::unique_ptr<std::byte[]> arena;
   Pool pool;
+  bool abandoned = false;
 };
 
 using PoolTable = std::array<std::unique_ptr<NamedPool>, kMostPools>;
@@ -33,6 +34,9 @@ int32_t libnet_pool_create(const char* name, int32_t size, int32_t flags) REQUIR
   if (flags != 0 || size < kSmallestPool || name == nullptr) return kInvalid;
   if (strlen(name) > kLongestName) return kNameTooLong;
   PoolTable& pools = NamedPools();
+  for (std::unique_ptr<NamedPool>& old : pools) {
+    if (old != nullptr && old->abandoned && old->pool.usage().used_bytes == 0) old.reset();
+  }
   const auto slot = std::find(pools.begin(), pools.end(), nullptr);
   if (slot == pools.end()) return kTooManyPools;
   const size_t arena_size = size + Pool::kRecordBytes;
@@ -80,6 +84,11 @@ void* Pool::do_allocate(size_t size, size_t alignment) {
   void* const memory = space_.Allocate(alignment, size);
   if (memory == nullptr) throw std::bad_alloc();
   return memory;
+}
+
+void AbandonPool(int32_t id) {
+  base::Lock hold(library_lock);
+  if (libnet_pool_destroy(id) == kPoolInUse) NamedPools()[id - kFirstPoolId]->abandoned = true;
 }
 
 Pool& libnet_pool_get_main() {

@@ -68,6 +68,10 @@ class Pool final : public std::pmr::memory_resource {
   char name_[32];
 };
 
+// Gives up a named pool whose last lookups may still be ending on other threads. The pool is freed
+// when nothing in it is allocated any more and somebody makes a pool.
+void AbandonPool(int32_t id) EXCLUDES(library_lock);
+
 // The socket layer's own pool of 32 KB.
 Pool& libnet_pool_get_main();
 // Returns a named pool, or null if there is none with this id. The pool can't go away while the

@@ -1,6 +1,12 @@
 // Host names of non-blocking requests, against the lab's router.
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include "base/descriptor.h"
 #include "http/client/client_fixture.h"
+#include "http/client/exchange.h"
+#include "http/client/web_contexts.h"
 #include "lab/network_lab.h"
 #include "net/libnet/resolver/dns_servers.h"
 
@@ -34,6 +40,26 @@ TEST_F(LookupTest, TheWaitSaysHowItHasEnded) {
   const int32_t found = NewGet(Connect("http://router.lab:53"));
   EXPECT_EQ(events_of(found), KRO_HTTP_NB_EVENT_RESOLVED);
   EXPECT_EQ(Send(found), 0x80431082);
+}
+
+// The process can have only 32 pools.
+TEST_F(LookupTest, ContextsThatEndUnderALookupLoseNoPool) {
+  const base::Descriptor silent(socket(AF_INET, SOCK_DGRAM, 0));
+  const sockaddr_in address = {AF_INET, htons(53), {htonl(INADDR_LOOPBACK)}, {}};
+  ASSERT_EQ(bind(silent.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+  const KroNetDnsInfo servers = {{net::Ipv4(127, 0, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
+  for (int round = 0; round < 40; ++round) {
+    http::WebContexts contexts;
+    ASSERT_EQ(contexts.Open("lookup", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}), 0) << round;
+    http::Exchange exchange;
+    const int32_t settings = kroHttpCreateTemplate(contexts.http(), "abc", KRO_HTTP_VERSION_1_1, 0);
+    ASSERT_EQ(exchange.Open(settings, KRO_HTTP_METHOD_GET, "http://unknown.lab"), 0);
+    const std::jthread asker([&] { EXPECT_LT(exchange.Send(), 0); });
+    char query[512];
+    ASSERT_GT(recv(silent.get(), query, sizeof query, 0), 0);
+    contexts.Close();
+  }
 }
 
 }  // namespace
