@@ -71,3 +71,33 @@ void KroUserService::GetHomeDirectory(int32_t user_id, std::span<char> path) {
 void KroUserService::GetSecureHomeDirectory(int32_t user_id, std::span<char> path) {
   snprintf(path.data(), path.size(), "/system_data/priv/home/%08x", user_id);
 }
+
+std::shared_ptr<KroUserService> KroUserService::GetInstance() { return TheUserService::Get(); }
+
+int32_t KroUserService::CountRegisteredUsers() {
+  base::Lock lock(mutex_);
+  return kRegisteredSlots - std::count_if(users_, users_ + kRegisteredSlots, IsEmpty);
+}
+
+int32_t KroUserService::FindEmptySlot() {
+  base::Lock lock(mutex_);
+  const size_t slot = std::ranges::find_if(users_, IsEmpty) - users_;
+  return slot < kRegisteredSlots ? static_cast<int32_t>(slot) : KRO_USER_SERVICE_ERROR_NO_SLOT;
+}
+
+int32_t KroUserService::FindSlot(int32_t user_id) {
+  return WithUser(user_id, [](const KroUserServiceUserInfo&, size_t slot) {
+    return static_cast<int32_t>(slot % kRegisteredSlots);
+  });
+}
+
+int32_t KroUserService::SaveUserRegistry(int32_t user_id) {
+  return WithUser(user_id, [](const KroUserServiceUserInfo& user, size_t slot) {
+    if (slot >= kRegisteredSlots) return KRO_USER_SERVICE_ERROR_NO_USER;
+    return std::min(
+        {kroRegMgrSetInt(setting::kUserId[slot], user.user_id),
+         kroRegMgrSetStr(setting::kUserName[slot], user.user_name, sizeof user.user_name),
+         kroRegMgrSetBin(setting::kUserAccountId[slot], &user.account_id, sizeof user.account_id),
+         kroRegMgrSetInt(setting::kUserNeighbourhood[slot], user.neighbourhood)});
+  });
+}

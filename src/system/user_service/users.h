@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <memory>
 #include <span>
 
 #include "base/mutex.h"
@@ -17,6 +18,9 @@ constexpr bool IsRegisteredUser(int32_t user_id) { return user_id >> 28 == 1; }
 constexpr bool IsGuestUser(int32_t user_id) { return user_id >> 28 == 2; }
 
 // May be used from any thread. The results of its functions are those of user_service.h.
+//
+// Nothing in this process calls GetInstance, CountRegisteredUsers, FindEmptySlot, FindSlot and
+// SaveUserRegistry.
 class KroUserService {
  public:
   static constexpr size_t kRegisteredSlots = 16;
@@ -43,6 +47,17 @@ class KroUserService {
 
   static void GetHomeDirectory(int32_t user_id, std::span<char> path);
   static void GetSecureHomeDirectory(int32_t user_id, std::span<char> path);
+
+  // Returns the service, or null if it isn't started.
+  static std::shared_ptr<KroUserService> GetInstance();
+  int32_t CountRegisteredUsers();
+  // Returns the first slot that a registered user could get, or KRO_USER_SERVICE_ERROR_NO_SLOT.
+  int32_t FindEmptySlot();
+  // Returns the user's slot. The first slot of the guests is 0, too.
+  int32_t FindSlot(int32_t user_id);
+  // Writes a registered user to the settings. This process may only read them, so the call returns
+  // their refusal.
+  int32_t SaveUserRegistry(int32_t user_id);
 
  private:
   static constexpr size_t kSlots = std::size(KroUserServiceRegisteredUserIdList{}.user_ids);

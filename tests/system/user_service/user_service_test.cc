@@ -10,6 +10,7 @@
 
 #include "support/device_settings.h"
 #include "system/regmgr/regmgr.h"
+#include "system/user_service/users.h"
 
 namespace {
 
@@ -165,6 +166,15 @@ TEST_F(UserService, NamesHomeDirectories) {
   EXPECT_STREQ(path, "/system_data/priv/home/1000000a");
   EXPECT_EQ(kroUserServiceGetHomeDirectory(0x1000000a, path, 8), 0);
   EXPECT_STREQ(path, "/user/h");
+}
+
+TEST_F(UserService, KnowsItsSlotsAndCannotSaveThem) {
+  const auto service = KroUserService::GetInstance();
+  EXPECT_EQ(service->CountRegisteredUsers(), 2);
+  EXPECT_EQ(service->FindEmptySlot(), 2);
+  EXPECT_EQ(service->FindSlot(kBen), 1);
+  EXPECT_EQ(service->FindSlot(kNobody), KRO_USER_SERVICE_ERROR_NO_USER);
+  EXPECT_EQ(service->SaveUserRegistry(kAnna), kroRegMgrSetInt(setting::kUserId[0], kAnna));
 }
 
 TEST_F(UserService, ComesAndGoes) {
