@@ -16,40 +16,16 @@ using Paths = OruTaskPathUtil;
 
 OruBdCopy* instance = nullptr;
 
-// Gives the path of a title's package on its disc.
-int32_t GetDiscPackagePath(std::string_view title_id, orustring& path) {
-  if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
-  Paths::GetAppDirectoryNameOnDisc(title_id, path);
-  return Paths::CombinePath(path, Paths::GetAppPkgFileName(), path);
-}
-
-// Gives the path of the bitmap of a title's disc copy.
-int32_t GetBitmapPath(std::string_view title_id, orustring& path) {
-  if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
-  Paths::GetFennoxDirectoryName(title_id, path);
-  return Paths::CombinePath(path, Paths::GetFennoxBdCopyBitmapFileName(), path);
-}
-
-// Makes the bitmap of a disc copy without any block.
-int32_t CreateBitmap(std::string_view title_id, const orustring& path,
-                     const OruPkgInformation& package) {
-  OruFennoxBdCopyBitmap::CreateParam param = {OruBdCopy::DescribeBitmap(title_id, package),
-                                              package.value_420 + package.value_410,
-                                              package.value_418};
-  param.path = path;
-  return OruFennoxBdCopyBitmap::Create(param);
-}
-
 // Reads what is on the disc, and prepares the bitmap of its copy.
 int32_t PrepareDisc(std::string_view title_id, OruBdCopyConfiguration& disc) {
   OruPkgInformation package;
   OruFileReader reader(nullptr);
   orustring app_bitmap;
-  int32_t result = GetDiscPackagePath(title_id, disc.disc_package_path);
+  int32_t result = OruBdCopy::GetDiscPackagePath(title_id, disc.disc_package_path);
   if (result == 0) result = reader.open(disc.disc_package_path.c_str(), 0);
   if (result == 0) result = OruYnResolver::GetPkgInfo(reader, package);
   if (result == 0) result = Paths::GetInstalledAppPkgFilePathName(title_id, disc.app_package_path);
-  if (result == 0) result = GetBitmapPath(title_id, disc.bitmap_path);
+  if (result == 0) result = OruBdCopy::GetBitmapPath(title_id, disc.bitmap_path);
   if (result == 0)
     result = Paths::ChangeExtensionForFennoxBitmap(disc.app_package_path, app_bitmap);
   if (result == 0)
@@ -73,6 +49,18 @@ void OruBdCopy::Terminate() { delete std::exchange(instance, nullptr); }
 
 OruBdCopy* OruBdCopy::GetInstance() { return instance; }
 
+int32_t OruBdCopy::GetDiscPackagePath(std::string_view title_id, orustring& path) {
+  if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
+  Paths::GetAppDirectoryNameOnDisc(title_id, path);
+  return Paths::CombinePath(path, Paths::GetAppPkgFileName(), path);
+}
+
+int32_t OruBdCopy::GetBitmapPath(std::string_view title_id, orustring& path) {
+  if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
+  Paths::GetFennoxDirectoryName(title_id, path);
+  return Paths::CombinePath(path, Paths::GetFennoxBdCopyBitmapFileName(), path);
+}
+
 OruFennoxBitmap::CreateParam OruBdCopy::DescribeBitmap(std::string_view title_id,
                                                        const OruPkgInformation& package) {
   OruFennoxBitmap::CreateParam param;
@@ -80,6 +68,14 @@ OruFennoxBitmap::CreateParam OruBdCopy::DescribeBitmap(std::string_view title_id
   param.package_size = package.package_size;
   std::ranges::copy(package.digest, param.digest);
   return param;
+}
+
+int32_t OruBdCopy::CreateBitmap(std::string_view title_id, const orustring& path,
+                                const OruPkgInformation& package) {
+  OruFennoxBdCopyBitmap::CreateParam param = {
+      DescribeBitmap(title_id, package), package.value_420 + package.value_410, package.value_418};
+  param.path = path;
+  return OruFennoxBdCopyBitmap::Create(param);
 }
 
 int32_t OruBdCopy::RestoreBitmap(std::string_view title_id, const orustring& path,

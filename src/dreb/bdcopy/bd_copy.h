@@ -25,9 +25,16 @@ class OruBdCopy : public OruHeapObj {
   // Returns the instance. It isn't null while the engine is started.
   static OruBdCopy* GetInstance();
 
+  // Gives the path of a title's package on its disc.
+  static int32_t GetDiscPackagePath(std::string_view title_id, orustring& path);
+  // Gives the path of the bitmap of a title's disc copy.
+  static int32_t GetBitmapPath(std::string_view title_id, orustring& path);
   // Gives all that a new bitmap of the package needs, except its path.
   static OruFennoxBitmap::CreateParam DescribeBitmap(std::string_view title_id,
                                                      const OruPkgInformation& package);
+  // Makes the copy's bitmap at `path`, without any block.
+  static int32_t CreateBitmap(std::string_view title_id, const orustring& path,
+                              const OruPkgInformation& package);
   // Makes the copy's bitmap at `path`, and marks the blocks that the installed package has.
   static int32_t RestoreBitmap(std::string_view title_id, const orustring& path,
                                const orustring& app_bitmap_path, const OruPkgInformation& package);

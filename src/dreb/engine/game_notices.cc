@@ -49,6 +49,14 @@ int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBoot
   return 0;
 }
 
+void OruTaskManager::GameStartBoot(KroDrebGameBootType boot) {
+  CommandDisc(boot, &OruBdCopy::Stop);
+}
+
+void OruTaskManager::GameStopBoot(KroDrebGameBootType boot) {
+  CommandDisc(boot, &OruBdCopy::StartRipping);
+}
+
 void OruTaskManager::GameStopped(std::string_view title_id, KroDrebGameBootType boot) {
   applications_.Remove(title_id);
   CommandDisc(boot, &OruBdCopy::StartRipping);
@@ -63,6 +71,22 @@ void OruTaskManager::GameSuspended(std::string_view title_id, KroDrebGameBootTyp
 void OruTaskManager::GameWillResume(std::string_view title_id, KroDrebGameBootType boot) {
   CommandDisc(boot, &OruBdCopy::StartGameCopy);
   TellTitle(&IOruGameListener::GameWillResume, title_id);
+}
+
+int32_t OruTaskManager::GameWillBeDeleted(std::string_view title_id) {
+  return Disc().Abort(title_id);
+}
+
+int32_t OruTaskManager::StopDiscCopy(std::string_view title_id) {
+  const auto task = FindFennox(title_id);
+  if (task == nullptr) return kTaskNotFound;
+  if (Disc().Stop() >= 0) Disc().Close();
+  return task->Stop();
+}
+
+void OruTaskManager::AbortAllTasks() {
+  Disc().Abort();
+  ForEach([](OruTask& task) { task.Stop(); });
 }
 
 }  // namespace oru

@@ -3,6 +3,8 @@
 #include <cstring>
 
 #include "dreb/base/ut.h"
+#include "dreb/bdcopy/bd_copy.h"
+#include "dreb/engine/jobs/job_truncate.h"
 #include "dreb/engine/registration_steps.h"
 #include "dreb/fennox/fennox_ut.h"
 #include "dreb/package/cdn.h"
@@ -27,6 +29,52 @@ void SetContent(OruParamTransaction& values, const OruTaskContentId& content,
   values.set(key::kFennoxLanguageMask, language != 0 ? language : UINT64_MAX);
 }
 
+// Sets what every play-while-installing task has, except its content. `status` has the locus of
+// each chunk.
+int32_t SetFennox(OruParamTransaction& values, OruFennoxType type, std::string_view title_id,
+                  std::string_view source, uint64_t size, const OruFennoxLocusList& status) {
+  orustring installed;
+  const int32_t result = OruTaskPathUtil::GetInstalledAppPkgFilePathName(title_id, installed);
+  values.set(key::kFennoxType, type);
+  values.set(key::kFennoxEngineStatus, status);
+  values.set(key::kFennoxAppStatus, status);
+  values.set(key::kItemDestination, installed);
+  SetCounts(values, 1, size);
+  SetItem(values, 0, source, size);
+  return result;
+}
+
+// Sets the values of the task that copies a game from its disc, and makes the task's files. The
+// package's file comes first, because the others may lie outside the task's folder. So a failure
+// leaves nothing there.
+int32_t DescribeDiscCopy(std::string_view title_id, KroDrebTaskId id, OruParamTransaction& values) {
+  orustring source, target, disc_bitmap;
+  OruPkgInformation package;
+  OruFennoxChunkResolver table;
+  OruFennoxToDoList to_do;
+  uint16_t scenario = 0;
+  int32_t result = OruBdCopy::GetDiscPackagePath(title_id, source);
+  if (result == 0) result = OruFennoxUT::LoadPackage(source, package, table, nullptr);
+  if (result == 0) result = table.getDefaultScenarioId(scenario);
+  if (result == 0) result = table.getScenario(to_do, scenario);
+  if (result < 0) return result;
+  OruTaskPathUtil::GetFullPath(id, OruTaskPathUtil::GetAppPkgFileName(), target);
+  result = OruJobTruncate({target, package.package_size, nullptr}).Run();
+  if (result < 0) return result;
+
+  OruFennoxBitmap::CreateParam bitmap = OruBdCopy::DescribeBitmap(title_id, package);
+  OruTaskPathUtil::ChangeExtensionForFennoxBitmap(target, bitmap.path);
+  result = OruFennoxBitmap::Create(bitmap);
+  if (result == 0) result = OruBdCopy::GetBitmapPath(title_id, disc_bitmap);
+  if (result == 0) result = OruBdCopy::CreateBitmap(title_id, disc_bitmap, package);
+  if (result < 0) return result;
+  SetContent(values, package.content_id, "");
+  values.set(key::kFennoxToDoList, to_do);
+  values.set(key::kItemBitmapPath, disc_bitmap);
+  return SetFennox(values, ORU_FENNOX_TYPE_DISC_COPY, title_id, source, package.package_size,
+                   OruFennoxLocusList(table.getChunkCount(), ORU_FENNOX_LOCUS_LOCAL_SLOW));
+}
+
 // Sets the values of the task that fetches a game's other chunks. It doesn't take over the
 // download's to-do list, because that has only the chunks that the game starts with.
 int32_t DescribeFollowUp(KroDrebTaskId download_id, OruParamTransaction& values) {
@@ -42,17 +90,20 @@ int32_t DescribeFollowUp(KroDrebTaskId download_id, OruParamTransaction& values)
   values.set(key::kUserId, download.Get<int32_t>(key::kUserId, 0));
   values.set(key::kFennoxLanguageMask, download.Get<uint64_t>(key::kFennoxLanguageMask));
   const bool local = download.Get<int32_t>(key::kSourceType) != KRO_DREB_DOWNLOAD_SOURCE_NETWORK;
-  values.set(key::kFennoxType, local ? ORU_FENNOX_TYPE_LOCAL : ORU_FENNOX_TYPE_NETWORK);
-  values.set(key::kFennoxEngineStatus, status);
-  values.set(key::kFennoxAppStatus, status);
-  const auto size = download.Get<uint64_t>(key::kItemLength);
-  SetCounts(values, 1, size);
-  SetItem(values, 0, download.Get<orustring>(key::kItemSource), size);
-  orustring installed;
-  const int32_t result = OruTaskPathUtil::GetInstalledAppPkgFilePathName(
-      download.Get<orustring>(key::kTitleId), installed);
-  values.set(key::kItemDestination, installed);
+  const int32_t result =
+      SetFennox(values, local ? ORU_FENNOX_TYPE_LOCAL : ORU_FENNOX_TYPE_NETWORK,
+                download.Get<orustring>(key::kTitleId), download.Get<orustring>(key::kItemSource),
+                download.Get<uint64_t>(key::kItemLength), status);
   return download.result() < 0 ? download.result() : result;
+}
+
+int32_t AddFennox(OruTaskManager& manager, std::string_view title_id, KroDrebTaskId& id,
+                  auto describe) {
+  if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
+  const auto unless_there = [&](KroDrebTaskId new_id, OruParamTransaction& values) {
+    return manager.FindFennox(title_id) != nullptr ? kRefused : describe(new_id, values);
+  };
+  return manager.AddTask(KRO_DREB_TASK_TYPE_FENNOX, unless_there, id);
 }
 
 }  // namespace
@@ -118,17 +169,23 @@ int32_t OruPackageFactory::RegisterPackage(const OruPackageParam& param, KroDreb
   });
 }
 
+int32_t OruPackageFactory::RegisterDiscCopy(std::string_view title_id, KroDrebTaskId& id) {
+  return WithTaskManager([&](OruTaskManager& manager) {
+    return AddFennox(manager, title_id, id, [&](KroDrebTaskId task, OruParamTransaction& values) {
+      return DescribeDiscCopy(title_id, task, values);
+    });
+  });
+}
+
 int32_t OruTaskManager::createFennoxTask(KroDrebTaskId download_id) {
   if (Find(download_id) == nullptr) return kTaskNotFound;
   orustring title_id;
   const int32_t result = OruParamExtraction::get(download_id, key::kTitleId, title_id);
   if (result < 0) return result;
-  if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
-  const auto describe = [&](KroDrebTaskId, OruParamTransaction& values) {
-    return FindFennox(title_id) != nullptr ? kRefused : DescribeFollowUp(download_id, values);
-  };
   KroDrebTaskId id;
-  return AddTask(KRO_DREB_TASK_TYPE_FENNOX, describe, id);
+  return AddFennox(*this, title_id, id, [&](KroDrebTaskId, OruParamTransaction& values) {
+    return DescribeFollowUp(download_id, values);
+  });
 }
 
 }  // namespace oru

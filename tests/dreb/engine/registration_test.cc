@@ -91,6 +91,10 @@ TEST_F(RegistrationTest, AFailureLeavesNothing) {
   EXPECT_LT(Factory::RegisterUpload(upload, id_), 0);
   EXPECT_EQ(ReadFile(Host("save")), "12345");
 
+  WriteFile(device_.folder() / "root/mnt/disc/app/KXTA00001/app.pkg", SamplePackage());
+  EXPECT_EQ(OruPackageFactory::RegisterDiscCopy("KXTA00001", id_), kNotSupported);
+  EXPECT_EQ(OruPackageFactory::RegisterDiscCopy("../../etc", id_), kBadArgument);
+
   EXPECT_TRUE(HasNoTask());
 
   items_[1] = items_[0];

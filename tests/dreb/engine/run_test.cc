@@ -220,7 +220,7 @@ TEST_F(RunTest, FiveDownloadsAndOneUploadRunAtOnce) {
   EXPECT_EQ(manager().taskFetchUnlock(1), kRefused);
   EXPECT_THAT(running.Next(1), ElementsAre(1));
   EXPECT_EQ(engine_->StatusOf(9).state, kWaiting);
-  for (int32_t id = 1; id <= 9; ++id) manager().stopDownloadTask(id);
+  manager().AbortAllTasks();
   for (int32_t id = 1; id <= 9; ++id) EXPECT_TRUE(Reaches(id, kStopped));
   engine_.reset();
 }

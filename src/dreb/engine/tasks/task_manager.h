@@ -94,12 +94,27 @@ class OruTaskManager {
   // The main system calls this before it starts a game. If the title has a play-while-installing
   // task, the call returns when that can answer the game, or when it is clear that it never will.
   int32_t GameWillStart(std::string_view title_id, KroDrebGameBootType boot = {});
+  // Interrupts the copy from the disc when a game begins to boot from it. The main system would
+  // call this; no program here does.
+  void GameStartBoot(KroDrebGameBootType boot);
+  // Goes on with the copy from the disc when a game no longer boots from it. The main system would
+  // call this; no program here does.
+  void GameStopBoot(KroDrebGameBootType boot);
   // The main system calls this when a game has ended.
   void GameStopped(std::string_view title_id, KroDrebGameBootType boot = {});
   // The main system calls this when a game was suspended.
   void GameSuspended(std::string_view title_id, KroDrebGameBootType boot = {});
   // The main system calls this before a suspended game goes on.
   void GameWillResume(std::string_view title_id, KroDrebGameBootType boot = {});
+  // Ends the copy from the disc if it is this title's. The main system would call this; no program
+  // here does.
+  int32_t GameWillBeDeleted(std::string_view title_id);
+  // Ends the copy from the disc and stops the title's task. The main system would call this; no
+  // program here does.
+  int32_t StopDiscCopy(std::string_view title_id);
+  // Ends the copy from the disc and stops all tasks that can be stopped. The main system would call
+  // this; no program here does.
+  void AbortAllTasks();
 
   const OruAppUT& applications() const { return applications_; }
 
