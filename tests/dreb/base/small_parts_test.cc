@@ -1,5 +1,9 @@
-// The heap, buffers, tokens, texts, settings, digests, JSON, XML and URLs.
+// The heap, buffers, tokens, locks, texts, settings, digests, JSON, XML and URLs.
 #include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <thread>
 
 #include "base/hex.h"
 #include "dreb/base/base_fixture.h"
@@ -7,11 +11,13 @@
 #include "dreb/base/clock.h"
 #include "dreb/base/http/http_url.h"
 #include "dreb/base/json_ut.h"
+#include "dreb/base/rw_lock.h"
 #include "dreb/base/sha256.h"
 #include "dreb/base/ut.h"
 #include "dreb/base/xml.h"
 #include "platform/clock.h"
 #include "support/device_settings.h"
+#include "support/resting_thread.h"
 #include "system/regmgr/regmgr.h"
 
 namespace oru {
@@ -70,6 +76,28 @@ TEST(OruCancelTest, TheFirstCallbackStaysUntilItsFunctionIsDetached) {
   token.DetachCancelCall(count, &second);
   token.Cancel();
   EXPECT_EQ(std::pair(first, second), std::pair(1, 0));
+}
+
+// Each reader keeps the lock until all have it.
+TEST(OruRWLockTest, ReadersThatWaitTogetherReadTogether) {
+  constexpr int kReaders = 16;
+  OruRWLock lock;
+  std::atomic<int> inside = 0;
+  std::vector<std::jthread> readers;
+  lock.writerLock();
+  for (int i = 0; i < kReaders; ++i) {
+    std::atomic<pid_t> id = 0;
+    readers.emplace_back([&] {
+      id = gettid();
+      lock.readerLock();
+      ++inside;
+      EXPECT_TRUE(Eventually([&] { return inside == kReaders; }));
+      lock.readerUnlock();
+    });
+    EXPECT_TRUE(Eventually([&] { return id != 0; }));
+    EXPECT_TRUE(ComesToRest(id));
+  }
+  lock.writerUnlock();
 }
 
 TEST_F(SmallPartsTest, PathsAndTexts) {

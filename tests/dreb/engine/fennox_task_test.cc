@@ -57,13 +57,14 @@ TEST_F(FennoxTaskTest, AGameStartsWhenItsEngineIsPublished) {
     Inbox<std::string> heard;
   } listener;
   task().SetGameListener(&listener);
-  script_.work = [&](ScriptedActivity& act) {
+  // `engine_`, from which task() comes, is being destroyed when this work ends.
+  script_.work = [&, &task = task()](ScriptedActivity& act) {
     EXPECT_THAT(listener.heard.Next(1), ElementsAre(kTitle));
-    task().ResetGameListener();  // which needs the lock that the notice came under
+    task.ResetGameListener();  // which needs the lock that the notice came under
     OruFennox engine;
-    task().setFennox(&engine);
+    task.setFennox(&engine);
     const int32_t result = act.WorkUntilCanceled();
-    task().setFennox(nullptr);
+    task.setFennox(nullptr);
     return result;
   };
   manager().StartExecutors();

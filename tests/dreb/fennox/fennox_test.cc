@@ -48,6 +48,24 @@ TEST_F(TableTest, TellsOfScenariosChunksAndLayers) {
   EXPECT_FALSE(table_.validityCheck(16 * kBlock - 1));
 }
 
+TEST_F(TableTest, TellsHowLargeEachInnerImageIs) {
+  // Two of the inner micro-chunks have a length. The first is in image 1, the other in image 2.
+  ASSERT_EQ(Load({{0x16, 1},
+                  {0xf8, 0x240},
+                  {0xfc, 64},  //
+                  {0x240, 100},
+                  {0x248, 50},
+                  {0x250, 10},
+                  {0x256, 0x1000},
+                  {0x258, 20}}),
+            0u);
+  uint64_t size;
+  for (const auto& [image, expected] : {std::pair(1, 150), std::pair(2, 30), std::pair(3, 0)}) {
+    EXPECT_EQ(table_.getInnerLqdImageSize(image, size), 0);
+    EXPECT_EQ(size, expected);
+  }
+}
+
 TEST_F(TableTest, RefusesWhatLeadsOutOfIt) {
   EXPECT_EQ(Load({{10, 0}}), 0x80b20002);
   EXPECT_EQ(Load({{10, 1001}}), 0x80b20002);
