@@ -12,13 +12,17 @@ namespace oru {
 struct OruSourceIdentity {
   // The length of the whole source, or -1 while it is unknown.
   int64_t length = -1;
-  // What the server calls this version of the source: its strong "ETag", or else its
-  // "Last-Modified". Empty while it is unknown.
+  // What the server calls this version of the source: its strong "ETag" with the quotes, and right
+  // behind it the "Last-Modified". One of them may be missing. Empty while the version is unknown.
   orustring validator = {};
 
-  // Compares this source with what a server has answered. If it may be the same source, the call
-  // takes over what only `found` knows and returns 0. Otherwise it returns kSourceEndedEarly for a
-  // shorter source, kBadData for a longer one, and kSourceChanged for another validator.
+  // Compares this source with what a server has answered. If it is the same source, as far as one
+  // can tell, the call takes over what only `found` knows and returns 0. Otherwise it returns
+  // kSourceEndedEarly for a shorter source, kBadData for a longer one, and kSourceChanged for
+  // another version.
+  //
+  // Two mirrors may give the same version different tags or different dates. So it is another
+  // version only if both differ.
   int32_t Recognize(const OruSourceIdentity& found);
 };
 

@@ -24,43 +24,54 @@ int32_t OruMultipackageReader::SetHfsManifest(std::string_view manifest) {
   if (OruJsonUT::ToUInteger32(document["numberOfSplitFiles"]) == 0) return kBadArgument;
   digest_ = std::string_view(document["packageDigest"].getString());
 
-  oruvector<Piece> pieces;
   uint64_t end = 0;
   for (const kro::Json::Value& piece : document["pieces"].getArray()) {
     const uint64_t start = OruJsonUT::ToUInteger64(piece["fileOffset"]);
     const uint64_t size = OruJsonUT::ToUInteger64(piece["fileSize"]);
-    if (start != end || size > INT64_MAX - start) return kBadData;
+    if (start != end || size > INT64_MAX - start) {
+      pieces_.clear();
+      return kBadData;
+    }
+    AddPiece(piece["url"].getString(), size);
     end += size;
-    pieces.push_back({.url = orustring(std::string_view(piece["url"].getString())),
-                      .start = start,
-                      .end = end,
-                      .source = {.length = static_cast<int64_t>(size)}});
   }
-  if (pieces.empty()) return kBadData;
-  pieces_.swap(pieces);
-  current_ = pieces_.size();
-  return 0;
+  return pieces_.empty() ? kBadData : 0;
 }
 
-// The stored text has one line for each piece. It is empty or missing if the piece was never
-// opened.
-int32_t OruMultipackageReader::SetTaskItem(int32_t task_id, uint32_t item) {
+void OruMultipackageReader::AddPiece(std::string_view url, uint64_t size) {
+  const uint64_t start = pieces_.empty() ? 0 : pieces_.back().end;
+  pieces_.push_back({.url = orustring(url),
+                     .start = start,
+                     .end = start + size,
+                     .source = {.length = static_cast<int64_t>(size)}});
+  current_ = pieces_.size();
+  versions_asked_ = false;
+}
+
+// The first item's text has one line for each piece. An older program stored the version of an
+// update's file with the item of that file, so the texts of all items are joined.
+int32_t OruMultipackageReader::SetTaskItem(int32_t task_id, uint32_t item, uint32_t item_count) {
   orustring lines;
-  const int32_t result =
-      OruParamExtraction::get(task_id, key::OfItem(key::kItemValidators, item), lines);
-  if (result < 0 && result != kParamNotFound) return result;
+  for (uint32_t i = item; i < item + item_count; ++i) {
+    orustring text;
+    const int32_t result =
+        OruParamExtraction::get(task_id, key::OfItem(key::kItemValidators, i), text);
+    if (result < 0 && result != kParamNotFound) return result;
+    lines += text + '\n';
+  }
   std::string_view rest = lines;
   for (Piece& piece : pieces_) piece.source.validator = base::TakeUntil(&rest, '\n');
+  versions_asked_ = std::ranges::none_of(
+      pieces_, [](const Piece& piece) { return piece.source.validator.empty(); });
   task_id_ = task_id;
   item_ = item;
   return 0;
 }
 
-int32_t OruMultipackageReader::StoreValidators() const {
-  if (task_id_ < 0) return 0;
+orustring OruMultipackageReader::VersionsOf(const Pieces& pieces) {
   orustring lines;
-  for (const Piece& piece : pieces_) lines += piece.source.validator + '\n';
-  return OruParamTransaction::set(task_id_, key::OfItem(key::kItemValidators, item_), lines);
+  for (const Piece& piece : pieces) lines += piece.source.validator + '\n';
+  return lines;
 }
 
 int32_t OruMultipackageReader::VerifyPkgDigest(const uint8_t (&digest)[32]) const {
@@ -86,7 +97,7 @@ int32_t OruMultipackageReader::seek(int64_t offset, int32_t whence, int64_t* pos
 int32_t OruMultipackageReader::seekSet(uint64_t offset) {
   if (pieces_.empty()) return kBadData;
   MoveTo(std::min(offset, pieces_.back().end));
-  return isEof() ? close() : OpenPiece();
+  return isEof() ? close() : OpenCurrent();
 }
 
 void OruMultipackageReader::MoveTo(uint64_t position) {
@@ -95,15 +106,40 @@ void OruMultipackageReader::MoveTo(uint64_t position) {
   in_step_ = false;
 }
 
-// Opens the piece at the reader's position. If that tells its version for the first time, the
-// version is stored before the caller gets a byte of the piece.
-int32_t OruMultipackageReader::OpenPiece() {
-  auto& [url, start, end, source] = pieces_[current_];
-  const bool known = !source.validator.empty();
-  int32_t result = base_.open((url + query_).c_str(), position_ - start, source);
-  if (result >= 0 && !known && !source.validator.empty()) result = StoreValidators();
-  in_step_ = result >= 0;
+int32_t OruMultipackageReader::Open(Piece& piece, uint64_t position) {
+  const int32_t result =
+      base_.open((piece.url + query_).c_str(), position - piece.start, piece.source);
   return std::min(result, 0);
+}
+
+// Opens the piece that the reader's position is in.
+int32_t OruMultipackageReader::OpenCurrent() {
+  const int32_t result =
+      versions_asked_ ? Open(pieces_[current_], position_) : LearnVersionsAndOpenCurrent();
+  in_step_ = result >= 0;
+  return result;
+}
+
+// Asks for the current piece, then for all others, and then opens the current one. If that has the
+// same version both times, the service hasn't published the package anew meanwhile, and the
+// versions belong together. Nothing is kept of an attempt that fails.
+int32_t OruMultipackageReader::LearnVersionsAndOpenCurrent() {
+  Pieces pieces = pieces_;
+  if (pieces.size() > 1) {
+    for (size_t i = 0; i < pieces.size(); ++i) {
+      Piece& piece = pieces[(current_ + i) % pieces.size()];
+      if (const int32_t error = Open(piece, piece.start); error < 0) return error;
+    }
+  }
+  int32_t result = Open(pieces[current_], position_);
+  const orustring versions = VersionsOf(pieces);
+  if (result == 0 && task_id_ >= 0 && versions != VersionsOf(pieces_)) {
+    result = OruParamTransaction::set(task_id_, key::OfItem(key::kItemValidators, item_), versions);
+  }
+  if (result < 0) return result;
+  pieces_.swap(pieces);
+  versions_asked_ = true;
+  return 0;
 }
 
 int32_t OruMultipackageReader::read(void* buffer, uint64_t size, uint64_t* count) {
@@ -111,7 +147,7 @@ int32_t OruMultipackageReader::read(void* buffer, uint64_t size, uint64_t* count
   if (isEof()) return kSourceEndedEarly;
   uint64_t total = 0;
   while (total < size && !isEof()) {
-    if (const int32_t error = in_step_ ? 0 : OpenPiece(); error < 0) return error;
+    if (const int32_t error = in_step_ ? 0 : OpenCurrent(); error < 0) return error;
     const uint64_t end = pieces_[current_].end;
     const uint64_t wanted = std::min(size - total, end - position_);
     uint64_t received = 0;

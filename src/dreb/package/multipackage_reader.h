@@ -3,9 +3,12 @@
 //   {"numberOfSplitFiles": 2, "packageDigest": "64 hexadecimal digits, if any",
 //    "pieces": [{"url": "...", "fileOffset": 0, "fileSize": 400000}, ...]}
 //
-// Another reader fetches the pieces. It refuses a file that isn't the right version of the piece
-// (dreb/base/source_identity.h). Results are those of that reader, and also kBadData if there are
-// no pieces, and kSourceEndedEarly for a read at the package's end.
+// Another reader fetches the pieces. Results are those of that reader, and also kBadData if there
+// are no pieces, and kSourceEndedEarly for a read at the package's end.
+//
+// The service may publish the package anew while it is read. So before the first byte the reader
+// asks for the versions of all pieces (dreb/base/source_identity.h), and stores them with a task.
+// From then on it refuses any other version of a piece with kSourceChanged.
 #pragma once
 
 #include <cstdint>
@@ -30,10 +33,12 @@ class OruMultipackageReader : public OruReader {
   // kBadData if the pieces don't cover the package from its first byte without a gap, or the JSON
   // library's failure. After a failure there are no pieces.
   int32_t SetHfsManifest(std::string_view manifest);
+  // Adds a piece behind the others. So any files that belong together can be read as one.
+  void AddPiece(std::string_view url, uint64_t size);
   // Says with which item of a task the versions of the pieces are stored. Takes over those that an
-  // earlier run has stored there, so that this reader refuses any other version. Call it after
-  // SetHfsManifest.
-  int32_t SetTaskItem(int32_t task_id, uint32_t item);
+  // earlier run has stored there. `item_count` is 1 unless each piece is an item of its own. Call
+  // it when all pieces are known.
+  int32_t SetTaskItem(int32_t task_id, uint32_t item, uint32_t item_count = 1);
   // Compares the digest in the package's header with that of the manifest. Returns 0 if the
   // manifest has none, and otherwise a code of package_error.h.
   int32_t VerifyPkgDigest(const uint8_t (&digest)[32]) const;
@@ -69,16 +74,22 @@ class OruMultipackageReader : public OruReader {
     OruSourceIdentity source;
   };
 
+  using Pieces = oruvector<Piece>;
+
+  static orustring VersionsOf(const Pieces& pieces);
+
   void MoveTo(uint64_t position);
-  int32_t OpenPiece();
-  int32_t StoreValidators() const;
+  int32_t Open(Piece& piece, uint64_t position);
+  int32_t OpenCurrent();
+  int32_t LearnVersionsAndOpenCurrent();
 
   OruReader& base_;
-  oruvector<Piece> pieces_;
+  Pieces pieces_;
   size_t current_ = 0;
   uint64_t position_ = 0;
-  bool in_step_ = false;  // `base_` is open, and at `position_`
-  int32_t task_id_ = -1;  // -1: there is none
+  bool in_step_ = false;         // `base_` is open, and at `position_`
+  bool versions_asked_ = false;  // what the server calls the versions of all pieces is known
+  int32_t task_id_ = -1;         // -1: there is none
   uint32_t item_ = 0;
   orustring query_;
   orustring digest_;

@@ -65,7 +65,8 @@ constexpr OruParamKey kItemVersion = 5011;           // uint32
 constexpr OruParamKey kItemSdkVersion = 5012;        // uint32
 
 // A text with one line for each file of the item's source. The line says which version of that file
-// was read (dreb/base/source_identity.h).
+// the task reads (dreb/base/source_identity.h). The items of a system update belong together, so
+// the first one has the lines of all.
 constexpr OruParamKey kItemValidators = 7000;
 
 // The keys that begin with kItem are those of the first item. This gives the same key of any other.

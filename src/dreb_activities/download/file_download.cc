@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <utility>
 
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/http/http_url.h"
@@ -14,6 +13,8 @@
 #include "dreb_activities/download/source.h"
 #include "platform/file.h"
 #include "platform/log.h"
+#include "system/kernel/error.h"
+#include "system/kernel/file.h"
 
 namespace oru {
 namespace {
@@ -34,6 +35,11 @@ orustring OruActDlBasic::getDstUri(StoredValues& values, uint32_t item) {
   return values.Get<orustring>(OfItem(key::kItemDestination, item));
 }
 
+void OruActDlBasic::postProcess() {
+  sources_.reset();
+  reader_.reset();
+}
+
 int32_t OruActDlBasic::mainProcess() {
   const int32_t result = task_.getRunStatus() == download::kComplete ? 0 : transferFiles();
   return result < 0 ? result : setRunState(download::kComplete);
@@ -47,7 +53,17 @@ int32_t OruActDlBasic::transferFiles() {
 }
 
 int32_t OruActDlBasic::transferItems() {
-  if (const int32_t error = loadProgress(); error < 0) return error;
+  int32_t result = transferRest();
+  if (result != kSourceChanged) return result;
+  result = forgetProgress();
+  return result < 0 ? result : transferRest();
+}
+
+int32_t OruActDlBasic::transferRest() {
+  sources_.emplace(*reader_, "");
+  int32_t result = loadProgress();
+  if (result >= 0) result = sources_->SetTaskItem(task_.id(), 0, progress_.item_count);
+  if (result < 0) return result;
   transferStarted(progress_);
   while (progress_.item_index < progress_.item_count) {
     if (cancel_.IsCanceled()) return kCanceled;
@@ -58,6 +74,19 @@ int32_t OruActDlBasic::transferItems() {
   return 0;
 }
 
+// Called when the service has replaced an item by another version. Makes the transfer begin anew.
+int32_t OruActDlBasic::forgetProgress() {
+  OruParamTransaction values(task_.id());
+  if (const int32_t error = values.open(); error < 0) return error;
+  values.set(key::kCurrentItem, uint32_t{0});
+  values.set(key::kTotalTransferred, uint64_t{0});
+  for (uint32_t item = 0; item < progress_.item_count; ++item) {
+    values.set(OfItem(key::kItemTransferred, item), uint64_t{0});
+    values.set(OfItem(key::kItemValidators, item), std::string_view());
+  }
+  return values.commit();
+}
+
 int32_t OruActDlBasic::loadProgress() {
   StoredValues values(task_.id());
   progress_.item_count = values.Get<uint32_t>(key::kItemCount);
@@ -66,14 +95,16 @@ int32_t OruActDlBasic::loadProgress() {
   progress_.length = values.Get<uint64_t>(OfItem(key::kItemLength, item));
   progress_.transferred = values.Get<uint64_t>(OfItem(key::kItemTransferred, item));
   progress_.total_transferred = progress_.transferred;
-  for (uint32_t before = 0; before < item && values.result() == 0; ++before) {
-    progress_.total_transferred += values.Get<uint64_t>(OfItem(key::kItemLength, before));
+  for (uint32_t i = 0; i < progress_.item_count && values.result() == 0; ++i) {
+    const auto length = values.Get<uint64_t>(OfItem(key::kItemLength, i));
+    sources_->AddPiece(values.Get<orustring>(OfItem(key::kItemSource, i)), length);
+    if (i < item) progress_.total_transferred += length;
   }
   return values.result();
 }
 
 int32_t OruActDlBasic::transferItem() {
-  // A server refuses a range that begins at the end, and the file may have its final name by now.
+  // The file may have its final name by now.
   if (progress_.length > 0 && progress_.transferred >= progress_.length) return 0;
   orustring source, destination;
   {
@@ -83,36 +114,9 @@ int32_t OruActDlBasic::transferItem() {
     if (values.result() < 0) return values.result();
   }
   OruFileEx file;
-  int32_t result = openSource(source);
-  if (result >= 0) result = file.Open(destination.c_str(), platform::kReadWrite);
+  int32_t result = file.Open(destination.c_str(), platform::kReadWrite);
   if (result >= 0 && file.SeekSet(progress_.transferred) < 0) result = kSeekFailed;
   return result < 0 ? result : copyBlocks(file, OruHttpUrl::IsWeb(source));
-}
-
-// Opens the source where the item's transfer has stopped. If the service has replaced the file by
-// another version, opens it at its first byte.
-int32_t OruActDlBasic::openSource(const orustring& source) {
-  const OruParamKey validator_key = OfItem(key::kItemValidators, progress_.item_index);
-  const auto length = static_cast<int64_t>(progress_.length);
-  orustring known;
-  int32_t result = getValue(validator_key, known);
-  if (result < 0 && result != kParamNotFound) return result;
-  OruSourceIdentity identity = {.length = length, .validator = known};
-  result = reader_->open(source.c_str(), progress_.transferred, identity);
-  if (result == kSourceChanged) {
-    identity = {.length = length};
-    result = reader_->open(source.c_str(), 0, identity);
-    if (result < 0) return result;
-    progress_.total_transferred -= std::exchange(progress_.transferred, 0);
-  }
-  if (result < 0 || identity.validator == known) return result;
-  // The version is stored before a byte of it is written, and together with the count. So the
-  // stored count always belongs to the stored version.
-  OruParamTransaction values(task_.id());
-  if (const int32_t error = values.open(); error < 0) return error;
-  values.set(validator_key, identity.validator);
-  setProgress(values);
-  return values.commit();
 }
 
 int32_t OruActDlBasic::copyBlocks(OruFileEx& file, bool network) {
@@ -143,8 +147,9 @@ int32_t OruActDlBasic::copyUntilSave(OruFileEx& file, OruBuffer& block,
     if (cancel_.IsCanceled()) return kCanceled;
     const uint64_t wanted = std::min(kBlockSize, progress_.length - progress_.transferred);
     uint64_t count = 0, written = 0;
-    if (const int32_t error = reader_->read(block.data(), wanted, &count); error < 0) return error;
-    if (count == 0) return kSourceEndedEarly;
+    const int32_t result =
+        sources_->readOffset(block.data(), wanted, progress_.total_transferred, &count);
+    if (result < 0) return result;
     if (file.Write(block.data(), count, &written) < 0 || written != count) return kWriteFailed;
     progress_.transferred += count;
     progress_.total_transferred += count;
@@ -158,13 +163,9 @@ int32_t OruActDlBasic::saveProgress(OruFileEx& file) {
   if (const int32_t error = file.Sync(); error < 0) return error;
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
-  setProgress(values);
-  return values.commit();
-}
-
-void OruActDlBasic::setProgress(OruParamTransaction& values) const {
   values.set(OfItem(key::kItemTransferred, progress_.item_index), progress_.transferred);
   values.set(key::kTotalTransferred, progress_.total_transferred);
+  return values.commit();
 }
 
 int32_t OruActDlBasic::enterNextItem() {
@@ -221,9 +222,10 @@ int32_t OruActDlVog::renameItem(uint32_t item) {
     if (values.result() < 0) return values.result();
   }
   if (!OruFileUT::IsFileExists(path.c_str()) || OruFileUT::IsFileExists(temporary.c_str())) {
-    if (const int32_t error = OruFileUT::rename(temporary.c_str(), path.c_str()); error < 0) {
-      return error;
-    }
+    const int32_t error = kroKernelRename(temporary.c_str(), path.c_str());
+    // A file that has vanished won't come back, so the task doesn't wait for it.
+    if (error == kroKernelError(platform::kNoEntry)) return noRequeue(error);
+    if (error < 0) return error;
   }
   // The next run state will say that the files have their final names. So the names must be on the
   // disk before it is stored.

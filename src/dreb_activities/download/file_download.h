@@ -1,8 +1,9 @@
 // Downloads of a list of items into files that exist already.
 //
 // The activity stores how far it has come after each MiB, at an item's end and after a failure. It
-// forces the bytes to the disk before that. The next run goes on from there. If the service has
-// replaced the file by a new version meanwhile, the run begins with the item's first byte.
+// forces the bytes to the disk before that. The next run goes on from there. The items belong
+// together: if the service replaces one of them by another version, the run begins anew with the
+// first item.
 //
 // A failure of the transfer uses up a retry. That includes a source that is shorter or longer than
 // its item (dreb/base/source_identity.h).
@@ -10,10 +11,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "dreb/base/file/file_ex.h"
 #include "dreb/base/reader.h"
 #include "dreb/engine/act.h"
+#include "dreb/package/multipackage_reader.h"
 #include "dreb/task_types/stored_values.h"
 #include "dreb/task_types/system_logger.h"
 
@@ -27,7 +30,7 @@ class OruActDlBasic : public OruAct {
  protected:
   int32_t preProcess() override { return createReader(reader_); }
   int32_t mainProcess() override;
-  void postProcess() override { reader_.reset(); }
+  void postProcess() override;
 
   virtual int32_t createReader(std::shared_ptr<OruReader>& reader);
   virtual orustring getDstUri(StoredValues& values, uint32_t item);
@@ -38,16 +41,18 @@ class OruActDlBasic : public OruAct {
 
  private:
   int32_t transferItems();
+  int32_t transferRest();
+  int32_t forgetProgress();
   int32_t loadProgress();
   int32_t transferItem();
-  int32_t openSource(const orustring& source);
   int32_t copyBlocks(OruFileEx& file, bool network);
   int32_t copyUntilSave(OruFileEx& file, OruBuffer& block, OruSystemLogger::Bandwidth& bandwidth);
   int32_t saveProgress(OruFileEx& file);
-  void setProgress(OruParamTransaction& values) const;
   int32_t enterNextItem();
 
   std::shared_ptr<OruReader> reader_;
+  // Reads all items as one source, so that they are of one version.
+  std::optional<OruMultipackageReader> sources_;
   OruTaskProgressEx progress_;
 };
 

@@ -9,6 +9,7 @@
 #include "dreb/base/ut.h"
 #include "dreb/bdcopy/bd_copy.h"
 #include "dreb/fennox/bitmap.h"
+#include "dreb/package/package_error.h"
 #include "dreb/task_types/keys.h"
 #include "dreb/task_types/stored_values.h"
 #include "dreb/task_types/task_path_util.h"
@@ -91,7 +92,7 @@ int32_t OruActDlPkg::downloadPkg(uint32_t item) {
   if (result >= 0) result = pieces.SetTaskItem(task_.id(), item);
   if (result >= 0) result = verifyPkgHeader(item, pieces);
   if (result >= 0) result = transferPkg(item, pieces);
-  if (result == kSourceChanged) forgetSource(item);
+  if (result == kSourceChanged || result == kDigestDiffers) forgetSource(item);
   return result;
 }
 
@@ -116,9 +117,11 @@ int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
 // Called when the service has replaced the package by another version. Makes the next attempt begin
 // with the manifest. The output file stays, so its blocks need not be set aside again.
 void OruActDlPkg::forgetSource(uint32_t item) {
+  bool counted = false;
   uint64_t total_length = 0, length = 0;
+  getValue(OfItem(key::kItemVerified, item), counted, false);
   getValue(key::kTotalLength, total_length, 0);
-  getValue(OfItem(key::kItemLength, item), length, 0);
+  if (counted) getValue(OfItem(key::kItemLength, item), length, 0);
   OruParamTransaction values(task_.id());
   if (values.open() < 0) return;
   values.set(key::kTotalLength, total_length - std::min(length, total_length));

@@ -215,22 +215,23 @@ TEST_F(OnlineTest, GivesNoByteOfAnotherSource) {
     std::string lines;
     std::string answer;
     const char* result;
-    std::string condition = "\"a\"";
   } cases[] = {
       {tag, rest(tag), "456789"},
-      {tag, rest(""), "456789"},
+      {tag, rest(""), "8099006d"},
       {tag + date, rest(tag + other_date), "456789"},
+      {tag + date, rest("ETag: \"b\"\r\n" + date), "456789"},
+      {tag + date, rest("ETag: \"b\"\r\n" + other_date), "8099006d"},
       {tag, Response(200, "0123456789", tag), "456789"},
       {tag, rest("ETag: \"b\"\r\n"), "8099006d"},
       {tag, Response(200, "XXXXXXXXXX", "ETag: \"b\"\r\n"), "8099006d"},
       {tag, Response(200, "XXXXXXXXXX"), "8099006d"},
       {tag, rest(tag, "11"), "80990050"},
       {tag, Response(200, "XXXXXXXX", tag), "8099003a"},
-      {"ETag: W/\"a\"\r\n" + date, rest(other_date), "8099006d", "Mon, 01 Jan 2024 00:00:00 GMT"},
-      {date, rest(tag + date), "456789", "Mon, 01 Jan 2024 00:00:00 GMT"},
-      {"", rest(tag), "456789", ""},
-      {"", rest("", "11"), "80990050", ""},
-      {"ETag: \"a\"\r\n b\r\n", rest(tag), "456789", ""},
+      {"ETag: W/\"a\"\r\n" + date, rest(other_date), "8099006d"},
+      {date, rest(tag + date), "456789"},
+      {"", rest(tag), "456789"},
+      {"", rest("", "11"), "80990050"},
+      {"ETag: \"a\"\r\n b\r\n", rest(tag), "456789"},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(&each - cases);
@@ -238,9 +239,6 @@ TEST_F(OnlineTest, GivesNoByteOfAnotherSource) {
     OruHttpReader reader(nullptr);
     ASSERT_EQ(reader.open(server.Url().c_str()), 0);
     EXPECT_EQ(ReadAt(reader, 4, 6), each.result);
-    const std::string condition = "\nIf-Range: " + each.condition + "\r";
-    EXPECT_EQ(server.requests().at(1).find(condition) != std::string::npos,
-              !each.condition.empty());
   }
 }
 

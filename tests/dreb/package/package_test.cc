@@ -1,28 +1,39 @@
 // A package's header, and a package in pieces.
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <map>
 #include <random>
 
 #include "base/hex.h"
 #include "common_lib/json/json_manager.h"
 #include "dreb/base/base_fixture.h"
+#include "dreb/base/param/param_transaction.h"
 #include "dreb/package/multipackage_reader.h"
 #include "dreb/package/yn_resolver.h"
+#include "dreb/task_types/keys.h"
 #include "lab/sample_package.h"
 
 namespace oru {
 namespace {
+
+using testing::ElementsAre;
 
 // Reads files that a test keeps in memory, by their names.
 class MemoryReader : public OruAbstractReader {
  public:
   explicit MemoryReader(std::string bytes = {}) : OruAbstractReader(nullptr), bytes_(bytes) {}
 
+  using OruReader::open;
   int32_t open(const char* path, int64_t offset) override {
     opened.push_back(path + ("@" + std::to_string(offset)));
+    if (on_open) on_open();
     bytes_ = files.at(path);
     return seek(offset, 0, nullptr);
+  }
+  int32_t open(const char* path, int64_t offset, OruSourceIdentity& identity) override {
+    open(path, offset);
+    return identity.Recognize({.validator = version});
   }
   int32_t seek(int64_t offset, int32_t, int64_t*) override {
     position_ = offset;
@@ -44,6 +55,8 @@ class MemoryReader : public OruAbstractReader {
 
   std::map<std::string, std::string> files;
   std::vector<std::string> opened;
+  std::function<void()> on_open;
+  orustring version;  // of all files
 
  private:
   std::string bytes_;
@@ -197,7 +210,8 @@ TEST_F(SplitPackageTest, ReadsThePiecesAsOneAndOpensEachOnce) {
   EXPECT_EQ(ReadAt(399'999, 2), package_.substr(399'999, 2));
   EXPECT_EQ(ReadAt(package_.size() - 3, 10), package_.substr(package_.size() - 3));
   EXPECT_THAT(base_reader_.opened,
-              testing::ElementsAre("a?q@0", "b?q@0", "c?q@0", "a?q@399999", "b?q@0", "c?q@248573"));
+              ElementsAre("a?q@0", "b?q@0", "c?q@0",  // to learn their versions
+                          "a?q@0", "b?q@0", "c?q@0", "a?q@399999", "b?q@0", "c?q@248573"));
   ReadAt(package_.size(), 1);
   EXPECT_EQ(result_, 0x8099003a);
 }
@@ -209,6 +223,36 @@ TEST_F(SplitPackageTest, AShortPieceFailsAndIsOpenedAgain) {
   EXPECT_EQ(result_, 0x8099003a);
   base_reader_.files["a?q"] = package_;
   EXPECT_EQ(ReadAt(0, 101), package_.substr(0, 101));
+}
+
+// The service publishes the package anew while the reader asks for the versions.
+TEST_F(SplitPackageTest, GivesNoByteBeforeItKnowsAllVersions) {
+  for (size_t answers = 1; answers <= 4; ++answers) {
+    SCOPED_TRACE(answers);
+    ASSERT_EQ(Set(), 0u);
+    OruParamTransaction::set(1, key::kItemValidators, std::string_view());
+    ASSERT_EQ(reader_.SetTaskItem(1, 0), 0);
+    base_reader_.opened.clear();
+    base_reader_.version = "old";
+    base_reader_.on_open = [&] {
+      if (base_reader_.opened.size() == answers) base_reader_.version = "new";
+    };
+    const size_t second_piece = 400'000;
+    ReadAt(second_piece, 1);
+    // The first answer is already a new one, or the last one differs from it.
+    EXPECT_EQ(result_, answers == 1 ? 0 : 0x8099006d);
+    EXPECT_EQ(ReadAt(second_piece, 1), package_.substr(second_piece, 1));
+    ReadAt(0, 1);
+    EXPECT_EQ(result_, 0u);
+    base_reader_.version = "newer";
+    ReadAt(package_.size() - 1, 1);
+    EXPECT_EQ(result_, 0x8099006d) << "though nothing of this piece was read";
+
+    OruMultipackageReader later(base_reader_, "");
+    later.AddPiece("a?q", 1);
+    ASSERT_EQ(later.SetTaskItem(1, 0), 0);
+    EXPECT_EQ(Code(later.open("")), 0x8099006d) << "the version is stored";
+  }
 }
 
 TEST_F(SplitPackageTest, ChecksItsManifest) {

@@ -23,10 +23,21 @@ void GiveLoginPage(Answer& answer, size_t size) {
   Replace(answer, std::string(size, 'x'), "Content-Length: " + std::to_string(size) + "\r\n");
 }
 
+// Returns the line with the "ETag".
+std::string TagOf(const Answer& answer) {
+  return answer.lines.substr(0, answer.lines.find('\n') + 1);
+}
+
 // Answers a request for a range with status 200 and the whole file.
 void IgnoreRange(Answer& answer, const std::string& file) {
-  const std::string tag = answer.lines.substr(0, answer.lines.find('\n') + 1);
-  Replace(answer, file, tag + "Content-Length: " + std::to_string(file.size()) + "\r\n");
+  Replace(answer, file, TagOf(answer) + "Content-Length: " + std::to_string(file.size()) + "\r\n");
+}
+
+// Each answer comes from another mirror, which gives the file a tag of its own.
+void ChangeMirror(Answer& answer) {
+  answer.lines.replace(0, TagOf(answer).size(),
+                       "ETag: \"" + std::to_string(answer.turn) + "\"\r\n" +
+                           "Last-Modified: Mon, 01 Jan 2024 00:00:00 GMT\r\n");
 }
 
 enum Transfer { kUpdate, kPackage, kPlay };
@@ -124,7 +135,7 @@ TEST_P(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
          if (a.turn == 0) return void(a.cut = kCut);
          if (a.status != 206) return;
          a.body.resize(std::min<size_t>(a.body.size(), 200'000));
-         a.lines = "Content-Length: " + std::to_string(a.body.size()) +
+         a.lines = TagOf(a) + "Content-Length: " + std::to_string(a.body.size()) +
                    "\r\nContent-Range: bytes " + std::to_string(a.start) + "-" +
                    std::to_string(a.start + a.body.size() - 1) + "/*\r\n";
        },
@@ -152,11 +163,16 @@ TEST_P(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
 
 TEST_P(FaultyServerTest, WhatHasArrivedIsNotFetchedAgain) {
   const std::string name = GetParam() == kUpdate ? "app.pkg@" : "app.pkg?@";
-  Begin();
-  server_.Misbehave([](Answer& a) { a.cut = kCut; });
-  EXPECT_TRUE(Succeeds()) << log_;
-  EXPECT_THAT(server_.TakeRequests(),
-              testing::ElementsAre(name + "0", name + "262144", name + "524288", name + "786432"));
+  for (const bool mirrors : {false, true}) {
+    Begin();
+    server_.Misbehave([mirrors](Answer& a) {
+      a.cut = kCut;
+      if (mirrors) ChangeMirror(a);
+    });
+    EXPECT_TRUE(Succeeds()) << log_;
+    EXPECT_THAT(server_.TakeRequests(), testing::ElementsAre(name + "0", name + "262144",
+                                                             name + "524288", name + "786432"));
+  }
   for (const size_t page_size : {0, 78'000, 500'000}) {
     Begin();
     server_.Misbehave(

@@ -53,12 +53,13 @@ TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
   EXPECT_EQ(RunUntil(small_.size() + (20 << 16)), kInterrupted);
   EXPECT_THAT(Names(), ElementsAre("a.net.temp", "b.net.temp", "c.net.temp"));
   EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + (20 << 16));
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("a@0", "b@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("a@0", "b@0", "c@0",  // to learn their versions
+                                                  "a@0", "b@0"));
 
   engine_->Restart();
   server_.Put("b", large);
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720", "c@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720"));
   EXPECT_THAT(Names(), ElementsAre("a", "b", "c"));
   EXPECT_TRUE(Holds("a", small_) && Holds("b", large));
   EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + large.size());
@@ -66,6 +67,51 @@ TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
 
   EXPECT_EQ(Run(), kTransferred);
   EXPECT_THAT(server_.TakeRequests(), ElementsAre());
+}
+
+// The service publishes both files anew between their transfers.
+TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
+  Store(Update({small_, small_}));
+  const std::string next(small_.size(), 'n');
+  server_.Misbehave([&](auto& answer) {
+    if (answer.turn != 2) return;  // the first two answers only tell the versions
+    server_.Put("a", next);
+    server_.Put("b", next);
+  });
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_TRUE(Holds("a", next) && Holds("b", next));
+  EXPECT_EQ(Stored(key::kTotalTransferred), 2 * next.size());
+}
+
+// An older program has stored each file's version with the item of that file.
+TEST_F(SystemUpdateTest, GoesOnWhereAnOlderProgramWasStopped) {
+  for (const bool replaced : {false, true}) {
+    StoredTask task = Update({small_, small_});
+    task[key::kRunState] = 2;
+    task[key::kCurrentItem] = 1;
+    task[key::kItemTransferred] = uint64_t{small_.size()};
+    task[OfItem(key::kItemTransferred, 1)] = uint64_t{1 << 16};
+    const std::string tag = '"' + std::to_string(std::hash<std::string>()(small_)) + '"';
+    task[key::kItemValidators] = task[OfItem(key::kItemValidators, 1)] = tag;
+    WriteFile(Host("update/a.net.temp"), small_);
+    WriteFile(Host("update/b.net.temp"), small_);
+    const std::string second = replaced ? std::string(small_.size(), 'n') : small_;
+    server_.Put("b", second);
+    Store(task);
+    EXPECT_EQ(Run(), kTransferred);
+    EXPECT_TRUE(Holds("a", small_) && Holds("b", second));
+    EXPECT_EQ(server_.TakeRequests().size(), replaced ? 5u : 1u);
+  }
+}
+
+TEST_F(SystemUpdateTest, AFileThatHasVanishedEndsTheTask) {
+  const SkippedPauses skipped;
+  Store(Update({small_, small_}));
+  server_.Misbehave([&](auto& answer) {
+    if (answer.turn == 3) fs::remove(Host("update/a.net.temp"));
+  });
+  EXPECT_EQ(Run(), "state 0, run state 2, error 80020002");
+  EXPECT_THAT(Names(), ElementsAre("b.net.temp"));
 }
 
 TEST_F(SystemUpdateTest, ASourceThatEndsEarlyIsNeverHandedOver) {

@@ -1,3 +1,5 @@
+#include "base/bytes.h"
+#include "base/hex.h"
 #include "dreb/base/file/file_ut.h"
 #include "dreb/engine/jobs/job_manager.h"
 #include "dreb/fennox/bitmap.h"
@@ -170,7 +172,8 @@ TEST_F(PackageDownloadTest, APreparedOneArrivesInOrderAlsoAfterAStop) {
 TEST_F(PackageDownloadTest, InChunkOrderItEndsWithTheChunksThatTheGameStartsWith) {
   Store(Prepared(false));
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("0?@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("0?@0", "1?@0", "2?@0",  // for their versions
+                                                  "0?@0"));
   EXPECT_EQ(Bits(), "\xf0\0"s);
   EXPECT_TRUE(ReadFile(InTask("app.pkg")).starts_with(package_.substr(0, 4 * kBlock)));
   EXPECT_EQ(Text(key::kFennoxToDoList), ToDo({0}));
@@ -183,7 +186,7 @@ TEST_F(PackageDownloadTest, InChunkOrderANewVersionIsFetchedWholeToo) {
   StoredTask task = Prepared(false);
   task[key::kFennoxToDoList] = ToDo({0, 1, 3});
   Store(task);
-  server_.Misbehave([](auto& answer) { answer.cut = answer.turn == 0 ? SIZE_MAX : 0; });
+  server_.Misbehave([](auto& answer) { answer.cut = answer.turn < 4 ? SIZE_MAX : 0; });
   EXPECT_NE(Run(), kTransferred);
   EXPECT_EQ(Text(key::kFennoxAppStatus), "\3\0\0\0"s);
 
@@ -194,6 +197,34 @@ TEST_F(PackageDownloadTest, InChunkOrderANewVersionIsFetchedWholeToo) {
   EXPECT_TRUE(Arrived());
   EXPECT_EQ(Text(key::kFennoxAppStatus), "\3\3\0\3"s);
   EXPECT_EQ(Stored(key::kTotalLength), package_.size());
+}
+
+// While the first file is sent, the service publishes all three anew.
+TEST_F(PackageDownloadTest, AllItsFilesAreOfOneVersion) {
+  Store(Prepared(true));
+  server_.Misbehave([&](auto& answer) {
+    if (answer.turn != 3) return;  // the first three answers only tell the versions
+    for (size_t at = 0x5000; at < package_.size(); at += 1000) package_[at] ^= 1;
+    server_.Put("m.json", Manifest());
+  });
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_EQ(CountInLog("try again (error=0x8099006d"), 1u);
+  EXPECT_TRUE(Arrived());
+}
+
+TEST_F(PackageDownloadTest, AManifestThatIsOlderThanThePackageIsFetchedAnew) {
+  const SkippedPauses skipped;
+  const auto manifest = [&](const std::string& digest) {
+    return R"({"packageDigest":")" + digest + "\"," + Manifest().substr(1);
+  };
+  StoredTask task = Prepared(true);
+  task[key::kItemVerified] = 0;
+  task[key::kItemManifest] = manifest(std::string(64, '0'));
+  const auto digest = base::AsBytes(package_).subspan(0xfe0, 32);
+  server_.Put("m.json", manifest(base::ToHex(digest)));
+  Store(task);
+  EXPECT_EQ(Run(), kTransferred);
+  EXPECT_TRUE(Arrived());
 }
 
 TEST_F(PackageDownloadTest, StoredCountsAreBelievedOnlyAsFarAsTheBitmapGoes) {

@@ -70,10 +70,9 @@ int32_t OruHttpReader::request(int64_t offset) {
   if (result >= 0 && offset > 0) {
     char range[32];
     snprintf(range, sizeof range, "bytes=%" PRId64 "-", offset);
+    // There is no "If-Range" with it. A mirror that gives the same version another tag would answer
+    // that with the whole source.
     result = transaction_.setRequestHeader("Range", range);
-    if (result >= 0 && !source_.validator.empty()) {
-      result = transaction_.setRequestHeader("If-Range", source_.validator.c_str());
-    }
   }
   return result < 0 ? result : transaction_.sendRequest(nullptr, 0);
 }
@@ -104,9 +103,6 @@ int32_t OruHttpReader::readAnswer(Answer& answer) const {
   }
   if (status != 200 || (length < 0 && source_.length >= 0)) return kBadHttpStatus;
   answer.end = answer.source.length = length;
-  // A server may leave the validator out of a partial response to "If-Range", but not out of a
-  // whole one. If it does, this is not the known source, and "-" differs from every validator.
-  if (answer.source.validator.empty() && !source_.validator.empty()) answer.source.validator = "-";
   return 0;
 }
 
@@ -126,19 +122,18 @@ int32_t OruHttpReader::readRange(Answer& answer) const {
   return answer.source.length < 0 || answer.source.length >= answer.end ? 0 : kBadHttpStatus;
 }
 
-// Returns the response's validator of the same kind as the known one. If none is known yet, an ETag
-// is better than a date.
+// Returns what the response calls this version of the source (OruSourceIdentity::validator).
 orustring OruHttpReader::findValidator() const {
   const auto find = [this](const char* name) {
     orustring value;
     transaction_.getResponseHeader(name, value);
-    // A value that is folded over several lines can't be sent back to the server.
+    // A value that is folded over several lines doesn't count, because a task stores each validator
+    // in one line.
     return std::ranges::any_of(value, [](uint8_t c) { return c < ' '; }) ? orustring() : value;
   };
-  const bool known = !source_.validator.empty();
-  const bool known_tag = source_.validator.starts_with('"');
-  if (orustring tag = find("ETag"); (!known || known_tag) && tag.starts_with('"')) return tag;
-  return known_tag ? orustring() : find("Last-Modified");
+  orustring tag = find("ETag");
+  if (!tag.starts_with('"') || !tag.ends_with('"')) tag.clear();  // it may be weak: W/"a"
+  return tag + find("Last-Modified");
 }
 
 int32_t OruHttpReader::skip(int64_t count) {
