@@ -11,12 +11,13 @@
 namespace KroYnManager {
 namespace {
 
-constexpr int64_t kMarginMinutes = 10;
+constexpr std::chrono::minutes kMargin{10};
 
-bool Lasts(KroRtcTick expiry) {
-  KroRtcTick soon;
-  return kroRtcGetCurrentNetworkTick(&soon) >= 0 &&
-         kroRtcTickAddMinutes(&soon, &soon, kMarginMinutes) >= 0 && soon <= expiry;
+// Returns until when something can be used that ends at `expiry`.
+platform::Deadline LimitOf(KroRtcTick expiry) {
+  KroRtcTick now;
+  if (kroRtcGetCurrentNetworkTick(&now) < 0) return platform::Now();
+  return platform::After(std::chrono::microseconds(static_cast<int64_t>(expiry - now)) - kMargin);
 }
 
 }  // namespace
@@ -35,13 +36,16 @@ void UserData::ReadFiles() {
   misses_token_ = account_id_ != 0 && result < 0 && result != kroKernelError(platform::kNoEntry);
 
   if (has_account_data_) return;
-  // The account id in the file isn't compared with the user's: the first answer of the server will
-  // be.
-  has_account_data_ =
-      store_.LoadAccountData(grant_.fixed, language_) >= 0 && grant_.fixed.account_id != 0;
-  if (!has_account_data_) {
+  KroYnFixedAccountInfo account;
+  KroYnLanguageCode language;
+  // A file that is about another account counts as missing. Otherwise the user would go by the
+  // online id of somebody else.
+  if (store_.LoadAccountData(account, language) >= 0 && CheckAccountId(account.account_id) == 0) {
+    has_account_data_ = true;
+    grant_.fixed = account;
+    language_ = language;
+  } else {
     grant_.fixed.account_id = account_id_;
-    grant_.fixed.yn_id = {};
   }
 }
 
@@ -89,40 +93,43 @@ void UserData::DestroyRefreshToken() {
 
 int32_t UserData::GetAccessTokenState() {
   if (const int32_t result = CheckSignedIn(); result < 0) return result;
-  if (access_token_state_ == kValid && !Lasts(grant_.access_token.expires)) {
-    access_token_state_ = kExpired;
-  }
-  return access_token_state_;
+  if (!access_token_limit_) return kNotCached;
+  return platform::Now() < *access_token_limit_ ? kValid : kExpired;
 }
 
 int32_t UserData::SetAccessToken(const Grant& grant) {
   if (const int32_t result = CheckSignedIn(); result < 0) return result;
   grant_ = grant;
-  access_token_state_ = kValid;
+  access_token_limit_ = LimitOf(grant.access_token.expires);
   has_account_data_ = true;
   language_ = grant.variable.language;
   return 0;
 }
 
 const Ticket* UserData::GetTicket() {
-  KroRtcTick expiry;
-  const bool valid = CheckSignedIn() == 0 && ticket_.size != 0 &&
-                     kroYnTicketParserGetExpireTime(ticket_.bytes, ticket_.size, &expiry) >= 0 &&
-                     Lasts(expiry);
-  if (!valid) ticket_.size = 0;
+  const bool valid = CheckSignedIn() == 0 && ticket_limit_ && platform::Now() < *ticket_limit_;
+  if (!valid) ticket_limit_.reset();
   return valid ? &ticket_ : nullptr;
 }
 
 int32_t UserData::SetTicket(const Ticket& ticket) {
-  const int32_t result = CheckSignedIn();
-  if (result >= 0) ticket_ = ticket;
-  return result;
+  if (const int32_t result = CheckSignedIn(); result < 0) return result;
+  ticket_ = ticket;
+  KroRtcTick expiry;
+  const bool ends = kroYnTicketParserGetExpireTime(ticket.bytes, ticket.size, &expiry) >= 0;
+  ticket_limit_ = ends ? LimitOf(expiry) : platform::Now();
+  return 0;
+}
+
+void UserData::DestroyAccessToken() {
+  access_token_limit_.reset();
+  grant_.access_token = {};
+  grant_.id_token = {};
 }
 
 void UserData::DestroyAccessTokenAndTicket() {
-  access_token_state_ = kNotCached;
-  grant_.access_token = {};
-  grant_.id_token = {};
+  DestroyAccessToken();
+  ticket_limit_.reset();
   ticket_ = {};
 }
 

@@ -8,7 +8,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
+#include "platform/clock.h"
 #include "yn_manager/data/grant.h"
 #include "yn_manager/data/user_data_store.h"
 
@@ -16,8 +18,7 @@ namespace KroYnManager {
 
 class UserData {
  public:
-  // Tells whether a cached item can be used. It counts as expired ten minutes before its end, and
-  // also if the network clock can't be read. It then stays expired.
+  // Tells whether a cached item can be used. It counts as expired ten minutes before its end.
   enum DataState : int32_t { kValid = 0, kExpired = 1, kNotCached = 2 };
 
   // Reads the user's files. One that can't be read is no failure: what it holds is not cached.
@@ -51,10 +52,14 @@ class UserData {
   // Returns a DataState for all of grant(), or the code that says why there can be no token.
   int32_t GetAccessTokenState();
   const Grant& grant() const { return grant_; }
+  // Keeps the token's end on the monotonic clock, so that no change of the time of day moves it. If
+  // the network clock can't be read, the token counts as expired.
   int32_t SetAccessToken(const Grant& grant);
+  void DestroyAccessToken();
 
   // Returns null unless there is a valid ticket. One that has expired is dropped.
   const Ticket* GetTicket();
+  // Keeps the ticket's end in the same way as a token's.
   int32_t SetTicket(const Ticket& ticket);
 
   void DestroyAccessTokenAndTicket();
@@ -77,9 +82,12 @@ class UserData {
   KroYnManagerYnEnv environment_ = {};
   KroYnAccessToken refresh_token_ = {};  // empty if there is none
   bool misses_token_ = false;
-  DataState access_token_state_ = kNotCached;
   Grant grant_ = {};
+  // Until when the access token can be used. There is no value while none is cached.
+  std::optional<platform::Deadline> access_token_limit_;
   Ticket ticket_ = {};
+  // Until when the ticket can be used. There is no value while none is cached.
+  std::optional<platform::Deadline> ticket_limit_;
 };
 
 }  // namespace KroYnManager

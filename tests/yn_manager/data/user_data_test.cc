@@ -27,7 +27,7 @@ class UserDataTest : public testing::Test {
  protected:
   void Start(const std::string& conf = kConf, SettingChanges changes = {}) {
     device_.emplace(conf);
-    changes["UserAccountId[0]"] = std::to_string(kAlice.id);
+    changes.try_emplace("UserAccountId[0]", std::to_string(kAlice.id));
     MakeSampleDevice(*device_, changes);
     lab::WriteAccountFiles(home(), kAlice, kKey);
     kroKernelRyxInit();
@@ -116,13 +116,23 @@ TEST_F(UserDataTest, WithoutTheKeyTheFilesAreAbsent) {
   EXPECT_EQ(data_.CanSignin(), 0);
 }
 
-TEST_F(UserDataTest, ATokenExpiresTenMinutesEarly) {
+TEST_F(UserDataTest, AFileAboutAnotherAccountCountsAsMissing) {
+  Start(kConf, {{"UserAccountId[0]", "1"}});
+  EXPECT_FALSE(data_.has_account_data());
+  EXPECT_EQ(uint64_t{data_.fixed_account_info().account_id}, 1u);
+  EXPECT_STREQ(data_.fixed_account_info().yn_id.handle.data, "");
+  EXPECT_STREQ(data_.fixed_account_info().m_account_id.text, "");
+  EXPECT_STREQ(data_.last_account_language().text, "");
+}
+
+TEST_F(UserDataTest, ATokenExpiresTenMinutesEarlyWhateverTheNetworkClockDoes) {
   Start();
   EXPECT_EQ(data_.GetAccessTokenState(), UserData::kNotCached);
   Grant grant = {};
   kroRtcGetCurrentNetworkTick(&grant.access_token.expires);
   kroRtcTickAddMinutes(&grant.access_token.expires, &grant.access_token.expires, 60);
   ASSERT_EQ(data_.SetAccessToken(grant), 0);
+  platform::SetRtcState(0, 0);
   platform::PassTime(49min);
   EXPECT_EQ(data_.GetAccessTokenState(), UserData::kValid);
   platform::PassTime(61s);
