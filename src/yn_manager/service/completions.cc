@@ -80,6 +80,14 @@ int32_t OnCredentialDone(UserContext& user, int32_t request_id) {
   return result < 0 ? result : SigninByData(user, sso_token.value, grant.fixed);
 }
 
+// Tells whether the request's last exchange has met a server in trouble. That says nothing of the
+// user, whatever error the answer names.
+bool HasMetServerInTrouble(int32_t request_id) {
+  KroYnManagerServerError error;
+  kroYnManagerCoreGetServerError(request_id, &error);
+  return error.http_status == 429 || error.http_status >= 500;
+}
+
 }  // namespace
 
 const CommandType kAccessTokenCommand = {.complete = OnAccessTokenDone, .may_sign_out = true};
@@ -98,7 +106,9 @@ int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t requ
   if (type.signs_in) result = AsRejection(result);
   if (user == nullptr) return result;
   if (result >= 0) result = type.complete == nullptr ? 0 : type.complete(*user, request_id);
-  if (result < 0 && type.may_sign_out) user->SignoutIfRefused(result);
+  if (result < 0 && type.may_sign_out && !HasMetServerInTrouble(request_id)) {
+    user->SignoutIfRefused(result);
+  }
   return result;
 }
 

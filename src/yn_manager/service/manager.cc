@@ -27,6 +27,7 @@ int32_t Manager::Start() {
   }
   if ((result = kroYnManagerCoreInit()) < 0) return result;
   has_core_ = true;
+  if ((result = login.Start()) < 0) return result;
   return workers_.Start(network_);
 }
 

@@ -51,9 +51,9 @@ class Listener {
   Inbox<std::string> heard_;
 };
 
-std::string Refusal(int code) {
-  return Response(400, R"({"error":"invalid_grant","error_code":)" + std::to_string(code) +
-                           R"(,"error_description":"x"})");
+std::string Refusal(int code, int status = 400) {
+  return Response(status, R"({"error":"invalid_grant","error_code":)" + std::to_string(code) +
+                              R"(,"error_description":"x"})");
 }
 
 std::string LongTokenAnswer(size_t length) {
@@ -162,8 +162,12 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
       {kTokenPath, Response(410), 0x82e1019a, kFinal},
       {kTokenPath, Refusal(0x1b), 0x82e0001b, kFinal},
       {kTokenPath, Refusal(0x15), 0x82e00015, kTemporary},
+      {kTokenPath, Response(400, R"({"error":"invalid_request"})"), 0x82e00000, kTemporary},
+      {kTokenPath, Refusal(0x15, 500), 0x82e00015, kNone},
+      {kTokenPath, Refusal(0x14, 429), 0x82e00014, kNone},
       {kInfoPath, Response(401, R"({"error":{"code":2105,"message":"x"}})"), 0x82000839,
        kTemporary},
+      {kInfoPath, Response(502, R"({"error":{"code":2105,"message":"x"}})"), 0x82000839, kNone},
       {kInfoPath, Response(200, InfoAnswer(Account(99))), 0x80559b05, kNone},
       {kTokenPath, Response(200, LongTokenAnswer(256)), 0x80559b01, kNone},
   };
@@ -179,6 +183,38 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
     EXPECT_EQ(Fetch(user), effect == kNone ? TokenOf(user) : Failure(0x80550006));
     ++user;
   }
+}
+
+TEST_F(ManagerTest, AUserWhoIsRefusedForNowIsSignedInAgainAfterLongerAndLongerPauses) {
+  Start();
+  const auto expect_sign_in_after = [&](std::chrono::minutes pause) {
+    server_.Answer(kTokenPath, Refusal(0x15));
+    EXPECT_EQ(Fetch(0), Failure(0x82e00015));
+    EXPECT_EQ(StatesOf(0), kSignedOut);
+    EXPECT_TRUE(AwaitTimedWait(pause - 30s, pause));
+    platform::PassTime(pause);
+    EXPECT_TRUE(Eventually([&] { return StatesOf(0) == kSignedIn; }));
+    server_.Answer(kTokenPath, "");
+  };
+  for (const auto pause : {1min, 2min, 4min, 8min, 16min, 32min, 60min, 60min}) {
+    SCOPED_TRACE(pause.count());
+    expect_sign_in_after(pause);
+  }
+  EXPECT_EQ(Fetch(0), TokenOf(0));
+  platform::PassTime(1h);
+  expect_sign_in_after(1min);
+}
+
+TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {
+  Start();
+  static Inbox<std::string> names;
+  kroYnManagerHulAddUserStateCallback(
+      nullptr, [](const KroYnOnlineId* id, auto, void*) { names.Put(id->data); }, nullptr);
+  lab::Account renamed = Account(0);
+  renamed.online_id = "Alicia";
+  server_.Answer(kInfoPath, Response(200, InfoAnswer(renamed)));
+  EXPECT_EQ(Fetch(0), TokenOf(0));
+  EXPECT_THAT(names.Rest(), ElementsAre("Alicia"));
 }
 
 // The update list comes over plain HTTP, so anybody on the way may have written it.

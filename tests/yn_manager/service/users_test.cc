@@ -246,20 +246,20 @@ TEST_F(ManagerTest, ASynchronisationSignsOutWhoHasGoneAndEndsTheirCommands) {
 TEST_F(ManagerTest, AUserWhoseTokenCouldNotBeReadIsSignedInWhenItCan) {
   MakeUsers(2);
   StartBelowManager();
-  ASSERT_EQ(kroYnManagerHulInit(), 0);
   int failures = 0;
   const auto fail_at_first = [&](const SystemCall& call) {
     return call.File().filename() == "token.dat" && ++failures <= 3 ? EIO : 0;
   };
   InterceptCalls({SYS_read, SYS_pread64}, fail_at_first, [] {
+    ASSERT_EQ(kroYnManagerHulInit(), 0);
     EXPECT_EQ(kroYnManagerHulInitSyncUsers(), 0);
     EXPECT_EQ(StatesOf(0), kSignedOut);
     EXPECT_TRUE(PassTimeUntil(1s, [] { return StatesOf(0) == kSignedIn; }));
     EXPECT_TRUE(PassTimeUntil(1s, [] { return StatesOf(1) == kSignedIn; }));
+    EXPECT_EQ(Fetch(1), TokenOf(1));
+    EXPECT_EQ(kroYnManagerHulTerm(), 0);
   });
   EXPECT_EQ(failures, 5);
-  EXPECT_EQ(Fetch(1), TokenOf(1));
-  EXPECT_EQ(kroYnManagerHulTerm(), 0);
 }
 
 TEST_F(ManagerTest, ASynchronisationMayBeAskedForUntilTheVeryEnd) {

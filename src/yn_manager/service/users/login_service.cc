@@ -6,17 +6,13 @@
 #include "base/scope_exit.h"
 #include "common_lib/frame/no_memory.h"
 #include "platform/log.h"
+#include "system/kernel/error.h"
 #include "system/power_control/disk_hold.h"
 #include "system/user_service/user_service.h"
 #include "yn_manager/requests/core.h"
 
 namespace KroYnManager {
 namespace {
-
-using namespace std::chrono_literals;
-
-// The longest pause between two attempts. A damaged file must not keep the disk powered for good.
-constexpr std::chrono::seconds kLongestPause = 1h;
 
 UserContext* FindIf(auto& users, auto matches) {
   const auto found = std::ranges::find_if(users, matches);
@@ -44,14 +40,16 @@ KroYnManagerUserInfo Describe(UserContext& user) {
   return info;
 }
 
+int32_t LoginSvc::Start() {
+  return kroKernelError(retry_thread_.Start("KroYnMgrRetry", [this] { TryAgain(); }));
+}
+
 int32_t LoginSvc::InitLocalUsers() {
   if (has_local_users_.exchange(true)) {
     platform::Log("[YnMgrLoginSvc\t] %s() Already initialized local user\n", __func__);
     return KRO_YN_MANAGER_ERROR_ALREADY_INITIALIZED;
   }
-  const int32_t result = SyncWithUserService();
-  if (!is_complete_) retry_.Start("KroYnMgrRetry", [this] { SyncUntilComplete(); });
-  return std::max(result, 0);
+  return std::max(SyncWithUserService(), 0);
 }
 
 int32_t LoginSvc::SyncLocalUsers() {
@@ -78,9 +76,9 @@ void LoginSvc::Term() {
     base::Lock hold(mutex_);
     has_ended_ = true;
     users_.clear();
-    end_.NotifyAll();
+    retry_changed_.NotifyAll();
   }
-  retry_.Join();
+  retry_thread_.Join();
 }
 
 int32_t LoginSvc::GetUserNum(int32_t filter, int32_t& count) {
@@ -202,8 +200,11 @@ int32_t LoginSvc::SyncWithUserService() {
   base::ScopeExit deliver([this] { callbacks_.NotifyEvents(); });
   KroUserServiceRegisteredUserIdList registered;
   int32_t result = kroUserServiceGetRegisteredUserIdList(&registered);
-  if (result < 0) return result;
   base::Lock hold(mutex_);
+  if (result < 0) {
+    PlanNextSync(false);
+    return result;
+  }
   bool is_complete = true;
   for (const int32_t user_id : registered.user_ids) {
     if (user_id == kNoUser) continue;
@@ -211,7 +212,7 @@ int32_t LoginSvc::SyncWithUserService() {
     UserContext* const user = Find(user_id);
     is_complete &= user != nullptr && user->ReadMissingToken();
   }
-  is_complete_ = is_complete;
+  PlanNextSync(is_complete);
   const size_t removed = users_.remove_if([&](UserContext& user) {
     if (std::ranges::count(registered.user_ids, user.user_id()) != 0) return false;
     user.Signout();
@@ -220,23 +221,45 @@ int32_t LoginSvc::SyncWithUserService() {
   return removed != 0 ? 0 : result;
 }
 
-void LoginSvc::SyncUntilComplete() {
-  for (std::chrono::seconds pause = 1s; !is_complete_; pause = std::min(2 * pause, kLongestPause)) {
+void LoginSvc::PlanNextSync(bool is_complete) {
+  is_complete ? sync_retry_.Reset() : sync_retry_.Schedule();
+  retry_changed_.NotifyAll();
+}
+
+void LoginSvc::TryAgain() {
+  for (;;) {
+    bool syncs;
     {
       base::Lock hold(mutex_);
-      const auto ended = [this]() REQUIRES(mutex_) { return has_ended_; };
-      if (end_.WaitUntil(mutex_, platform::After(pause), ended)) return;
+      while (!has_ended_ && platform::Now() < NextAttempt()) {
+        retry_changed_.WaitUntil(mutex_, NextAttempt());
+      }
+      if (has_ended_) return;
+      for (UserContext& user : users_) user.SigninIfDue();
+      syncs = sync_retry_.TakeIfDue();
     }
-    const DiskHold disk(kDiskModule);  // before the lock, since it may have to wait for the disk
-    SyncWithUserService();
+    if (syncs) {
+      const DiskHold disk(kDiskModule);  // before the lock, since it may have to wait for the disk
+      SyncWithUserService();
+    }
+    callbacks_.NotifyEvents();
   }
+}
+
+platform::Deadline LoginSvc::NextAttempt() {
+  platform::Deadline next = sync_retry_.due();
+  for (const UserContext& user : users_) next = std::min(next, user.next_signin());
+  return next;
 }
 
 int32_t LoginSvc::CommandDone(const Command::Address& address, const CommandType& type,
                               int32_t result) {
   if (address.user_id == kNoUser) return CompleteCommand(type, nullptr, address.request_id, result);
   const UserCall user(*this, address.user_id, Gate::kAnybody, kAlways);
-  return user ? CompleteCommand(type, &*user, address.request_id, result) : user.error();
+  if (!user) return user.error();
+  const int32_t outcome = CompleteCommand(type, &*user, address.request_id, result);
+  if (user->temporarily_signed_out()) retry_changed_.NotifyAll();
+  return outcome;
 }
 
 }  // namespace KroYnManager

@@ -33,8 +33,10 @@ class LoginSvc {
   LoginSvc(HulCbMgr& callbacks, WorkerThreadPool& workers)
       : callbacks_(callbacks), workers_(workers) {}
 
+  // Starts the thread that tries again what has failed. Returns 0 or a kernel code.
+  int32_t Start();
   // Brings the users into line with the user service's list for the first time. It reports no
-  // failure: a thread goes on trying until every user is there with their token.
+  // failure: it is tried again until every user is there with their token.
   int32_t InitLocalUsers();
   // Brings the users into line with the user service's list again. A user who has gone is signed
   // out first.
@@ -101,19 +103,22 @@ class LoginSvc {
   UserContext* Find(const KroYnMAccountId& m_account_id) REQUIRES(mutex_);
   int32_t Add(int32_t user_id) REQUIRES(mutex_);
   int32_t SyncWithUserService();
-  void SyncUntilComplete();
+  void PlanNextSync(bool is_complete) REQUIRES(mutex_);
+  void TryAgain();
+  platform::Deadline NextAttempt() REQUIRES(mutex_);
   int32_t CommandDone(const Command::Address& address, const CommandType& type, int32_t result);
 
   HulCbMgr& callbacks_;
   WorkerThreadPool& workers_;
   std::atomic<bool> has_local_users_ = false;
-  std::atomic<bool> is_complete_ = false;
-  platform::Thread retry_;
+  platform::Thread retry_thread_;
   std::atomic<int32_t> next_internal_id_ = kFirstInternalRequestId;
   // It is recursive because a request's callback may run under it and call the login service.
   base::RecursiveMutex mutex_;
-  platform::Condition end_;
+  // Wakes the thread that tries again what has failed, because it has ended or has more to do.
+  platform::Condition retry_changed_;
   bool has_ended_ GUARDED_BY(mutex_) = false;
+  Retry sync_retry_ GUARDED_BY(mutex_){std::chrono::seconds(1)};
   // The users, in the order in which they were added.
   std::pmr::list<UserContext> users_ GUARDED_BY(mutex_){Memory()};
 };

@@ -118,10 +118,14 @@ const Grant* UserContext::ValidGrant() {
 }
 
 int32_t UserContext::StoreGrant(const Grant& grant) {
+  const KroYnOnlineId before = account().yn_id.handle;
   int32_t result = kroYnAuthTokenCheckAccessToken(grant.access_token.text);
   if (result >= 0) result = data_.SetAccessToken(grant);
-  if (result >= 0) ChangeState(logged_in_ ? SIGNED_IN_ACTIVE : SIGNED_IN_BG);
-  return result;
+  if (result < 0) return result;
+  signin_retry_.Reset();
+  ChangeState(logged_in_ ? SIGNED_IN_ACTIVE : SIGNED_IN_BG);
+  if (kroYnCmpOnlineId(&before, &account().yn_id.handle) != 0) AnnounceUserState();
+  return 0;
 }
 
 void UserContext::Signout() {
@@ -141,7 +145,9 @@ void UserContext::TemporarySignout() {
 void UserContext::SignoutIfRefused(int32_t outcome) {
   RefreshState();
   if (!IsFinalRefusal(outcome)) {
-    if (IsTemporaryRefusal(outcome)) TemporarySignout();
+    if (!IsTemporaryRefusal(outcome) || !signed_in()) return;
+    TemporarySignout();
+    signin_retry_.Schedule();
   } else if (temporarily_signed_out()) {
     // The callbacks have already heard of the temporary sign-out.
     data_.DestroyRefreshToken();
@@ -149,6 +155,10 @@ void UserContext::SignoutIfRefused(int32_t outcome) {
   } else {
     Signout();
   }
+}
+
+void UserContext::SigninIfDue() {
+  if (temporarily_signed_out() && signin_retry_.TakeIfDue()) ChooseFirstState();
 }
 
 void UserContext::Login() {
@@ -184,8 +194,13 @@ void UserContext::ChangeState(UserSigninState state) {
   }
   if (const KroYnActiveSigninState active = ActiveStateOf(state); active != ActiveStateOf(before)) {
     callbacks_.EnqueueEvent({StateEvent::kActiveSigninState, user_id_, active});
-    callbacks_.EnqueueEvent({StateEvent::kUserState, user_id_, active, account().yn_id.handle});
+    AnnounceUserState();
   }
+}
+
+void UserContext::AnnounceUserState() {
+  callbacks_.EnqueueEvent(
+      {StateEvent::kUserState, user_id_, ActiveStateOf(state_), account().yn_id.handle});
 }
 
 void UserContext::PrintState() const {

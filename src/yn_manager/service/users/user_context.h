@@ -8,12 +8,14 @@
 //        v                                      refused    |    "not now"
 //   SIGNED_OUT_INVALID_SSO <-------------------------------+---------------> SIGNED_OUT_VALID_SSO
 //
-// A user who is logged in at the console has a twin of each signed-in state.
+// A user who has been refused with "not now" is signed in again after a pause: NOT_VALIDATED. A
+// user who is logged in at the console has a twin of each signed-in state.
 #pragma once
 
 #include <cstdint>
 
 #include "yn_manager/data/user_data.h"
+#include "yn_manager/service/users/retry.h"
 #include "yn_manager/service/users/state_callbacks.h"
 
 namespace KroYnManager {
@@ -71,6 +73,12 @@ class UserContext {
   void TemporarySignout();
   // Signs the user out if that is what the failure of a command means.
   void SignoutIfRefused(int32_t outcome);
+  // Returns when a user whom the service has refused for now is to be signed in again.
+  platform::Deadline next_signin() const {
+    return temporarily_signed_out() ? signin_retry_.due() : platform::kNever;
+  }
+  // Signs such a user in again if it is time.
+  void SigninIfDue();
   // Signs out a user who turns out to lack the single-sign-on token. Their other tokens stay.
   void MarkSsoTokenMissing() { ChangeState(SIGNED_OUT_INVALID_SSO); }
 
@@ -88,6 +96,7 @@ class UserContext {
   // is cached.
   bool RefreshState();
   void ChangeState(UserSigninState state);
+  void AnnounceUserState();
   void PrintState() const;
   void AnnounceSignout();
 
@@ -95,6 +104,7 @@ class UserContext {
   HulCbMgr& callbacks_;
   UserSigninState state_ = NOT_SIGN_UP;
   bool logged_in_ = false;
+  Retry signin_retry_{std::chrono::minutes(1)};
   UserData data_;
 };
 

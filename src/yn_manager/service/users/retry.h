@@ -1,0 +1,40 @@
+// Says when something that has failed is tried again: after a first pause, and after each further
+// failure in a row after a pause that is twice as long, up to an hour.
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include "platform/clock.h"
+
+namespace KroYnManager {
+
+class Retry {
+ public:
+  explicit Retry(std::chrono::seconds first_pause) : first_pause_(first_pause) {}
+
+  // Takes note of a failure.
+  void Schedule() {
+    due_ = platform::After(pause_);
+    pause_ = std::min<std::chrono::seconds>(2 * pause_, std::chrono::hours(1));
+  }
+  // Takes note of a success.
+  void Reset() { *this = Retry(first_pause_); }
+
+  // Returns when the next attempt is due, or kNever if there is nothing to try again.
+  platform::Deadline due() const { return due_; }
+  // Returns true, once, when the next attempt is due. The caller then makes it.
+  bool TakeIfDue() {
+    if (platform::Now() < due_) return false;
+    due_ = platform::kNever;
+    return true;
+  }
+
+ private:
+  std::chrono::seconds first_pause_;
+  std::chrono::seconds pause_ = first_pause_;
+  platform::Deadline due_ = platform::kNever;
+};
+
+}  // namespace KroYnManager
