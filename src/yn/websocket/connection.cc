@@ -110,6 +110,10 @@ int32_t Connection::ReceiveResponse() {
   return KRO_YN_WEBSOCKET_ERROR_UPGRADE;
 }
 
+int32_t Connection::GetResponseStatus(int32_t* status) const {
+  return ReadStatus(base::AsText(std::span(response_).first(header_size_)), status);
+}
+
 int32_t Connection::GetResponseHeader(const char* name, const char** value,
                                       uint32_t* length) const {
   if (state_ != State::kOpen) return KRO_YN_WEBSOCKET_ERROR_INVALID_STATE;

@@ -1,5 +1,7 @@
 #include "yn/websocket/handshake.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "http/header/response_header.h"
 #include "http/http_error.h"
@@ -15,13 +17,8 @@ constexpr size_t kLongestStatusLine = 255;
 constexpr int32_t kSwitchingProtocols = 101;
 
 int32_t CheckStatus(std::string_view header) {
-  const size_t end = header.substr(0, kLongestStatusLine).find("\r\n", 1);
-  if (end == header.npos) return KRO_YN_WEBSOCKET_ERROR_UPGRADE;
-  int32_t major, minor, status;
-  const char* reason;
-  uint32_t reason_length;
-  const int32_t result = kroHttpParseStatusLine(header.data(), static_cast<uint32_t>(end + 2),
-                                                &major, &minor, &status, &reason, &reason_length);
+  int32_t status;
+  const int32_t result = ReadStatus(header, &status);
   if (result < 0) return result;
   return status == kSwitchingProtocols ? 0 : KRO_YN_WEBSOCKET_ERROR_STATUS;
 }
@@ -55,6 +52,17 @@ int32_t CheckConnection(std::string_view header) {
 }
 
 }  // namespace
+
+int32_t ReadStatus(std::string_view header, int32_t* status) {
+  const size_t end = header.substr(0, kLongestStatusLine).find("\r\n", 1);
+  if (end == header.npos) return KRO_YN_WEBSOCKET_ERROR_UPGRADE;
+  int32_t major, minor;
+  const char* reason;
+  uint32_t reason_length;
+  return std::min(kroHttpParseStatusLine(header.data(), static_cast<uint32_t>(end + 2), &major,
+                                         &minor, status, &reason, &reason_length),
+                  0);
+}
 
 Handshake::Handshake(const Target& target) : target_(target) {
   uint8_t bytes[kKeyBytes];

@@ -16,6 +16,9 @@ namespace KroYnWebSocket {
 // The longest request, with its NUL, and the longest header of an answer.
 constexpr size_t kLongestHandshake = 2048;
 
+// Reads the status from the header of an answer.
+int32_t ReadStatus(std::string_view header, int32_t* status);
+
 class Handshake {
  public:
   // What the request asks for. `origin` and `protocol` may be empty.

@@ -120,6 +120,12 @@ int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle) {
   return WithConnection(handle, true, [](Connection& connection) { return connection.Connect(); });
 }
 
+int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t* status) {
+  return WithConnection(handle, status != nullptr, [&](const Connection& connection) {
+    return connection.GetResponseStatus(status);
+  });
+}
+
 int32_t kroYnWebSocketGetHttpResponseHeader(KroYnWebSocketHandle handle, const char* name,
                                             const char** value, uint32_t* length) {
   return WithConnection(handle, true, [&](const Connection& connection) {

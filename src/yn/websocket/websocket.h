@@ -85,6 +85,9 @@ int32_t kroYnWebSocketSetTimeout(KroYnWebSocketHandle handle, int32_t resolver_r
 // lookup has a time limit. If the lookup fails, the call may be repeated; after any other failure
 // the connection is of no more use. A refused certificate gives -1.
 int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle);
+// Gives the status of the answer to the handshake, if kroYnWebSocketConnect has returned
+// KRO_YN_WEBSOCKET_ERROR_STATUS. Only the thread that has made that call may make this one.
+int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t* status);
 
 // ---- Calls for a connection that is connected
 //

@@ -26,4 +26,9 @@ bool YnAccessToken::IsEmpty() const {
   return token_.expires == 0 && std::ranges::all_of(token_.text, [](char c) { return c == '\0'; });
 }
 
+void DropTokenIfRefused(const char* token, int32_t answer) {
+  constexpr int32_t kUnauthorized = 401;
+  if (answer == kUnauthorized) kroYnManagerIntDropHulToken(token);
+}
+
 }  // namespace kro::yn

@@ -26,4 +26,9 @@ class YnAccessToken : public Object {
   KroYnAccessToken token_ = {};
 };
 
+// Takes note of the service's answer to a request with an access token. `answer` is an HTTP status
+// or the return code of a push packet. A token that the service has refused isn't used again: the
+// next request gets a new one.
+void DropTokenIfRefused(const char* token, int32_t answer);
+
 }  // namespace kro::yn

@@ -23,10 +23,9 @@ int32_t YnHttpClient::Destroy() {
 }
 
 int32_t YnHttpTrans::SetRequestAccessToken(Handle* handle) {
-  YnAccessToken token;
   char value[sizeof "Bearer " + sizeof(KroYnAccessToken::text)];
-  int32_t result = YnAccessToken::GetAccessToken(handle, user_, &token);
-  if (result >= 0) result = BuildAuthorizationHeader(token, value, sizeof value);
+  int32_t result = YnAccessToken::GetAccessToken(handle, user_, &token_);
+  if (result >= 0) result = BuildAuthorizationHeader(token_, value, sizeof value);
   return result < 0 ? result : SetRequestHeader("Authorization", value);
 }
 
@@ -36,6 +35,12 @@ int32_t YnHttpTrans::BuildAuthorizationHeader(const YnAccessToken& token, char* 
   base::ByteWriter out(std::span(text, size == 0 ? 0 : size - 1));
   out.Text("Bearer ", base::FieldText(token.Get().text));
   return out.ok() ? 0 : KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL;
+}
+
+int32_t YnHttpTrans::GetResponseStatusCode(Handle* handle, int32_t* status) {
+  const int32_t result = HttpTrans::GetResponseStatusCode(handle, status);
+  if (result >= 0) DropTokenIfRefused(token_.Get().text, *status);
+  return result;
 }
 
 int32_t YnHttpTrans::GetResultCode(Handle* handle) {

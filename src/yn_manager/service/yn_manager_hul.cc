@@ -323,6 +323,12 @@ int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccess
   return 0;
 }
 
+int32_t kroYnManagerHulDropHulToken(const char* token) {
+  const TheManager::Call manager({token});
+  if (manager) manager->login.DropAccessToken(token);
+  return manager.error();
+}
+
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size) {
   const UserQuery user(HandleOf(yn_id), {size}, Gate::kTokenCached);
   if (!user) return user.error();

@@ -129,6 +129,9 @@ int32_t kroYnManagerHulRemoveBeforeSignoutCallback(int32_t callback_id);
 
 int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccessToken* token,
                                      KroYnIdToken* id_token);
+// Tells the manager that the service has refused an access token. If that is still the cached one,
+// it is dropped, and the next kroYnManagerHulGetHulToken gets a new one.
+int32_t kroYnManagerHulDropHulToken(const char* token);
 // `size` is the buffer's before the call and the ticket's after it. Without a `buffer` only that
 // size is asked for.
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size);
@@ -163,7 +166,7 @@ int32_t kroYnManagerHulSetTimeout(int32_t request_id, int32_t resolve_retries,
 //
 // Unless the cache has the answer, such a call waits for a worker to ask the updater and the
 // servers. Each of these questions has a limit of a few minutes. A server that refuses the user
-// signs them out.
+// signs them out, for a while or for good.
 
 int32_t kroYnManagerHulGetHulToken(int32_t request_id, const KroYnOnlineId* online_id,
                                    KroYnAccessToken* token, KroYnIdToken* id_token);

@@ -20,6 +20,7 @@ inline constexpr auto& kroYnManagerIntGetUserList = kroYnManagerHulGetUserList;
 inline constexpr auto& kroYnManagerIntGetAccountId = kroYnManagerHulGetAccountId;
 inline constexpr auto& kroYnManagerIntGetMAccountId = kroYnManagerHulGetMAccountId;
 inline constexpr auto& kroYnManagerIntGetHulTokenNB = kroYnManagerHulGetHulTokenNB;
+inline constexpr auto& kroYnManagerIntDropHulToken = kroYnManagerHulDropHulToken;
 inline constexpr auto& kroYnManagerIntGetTicketNB = kroYnManagerHulGetTicketNB;
 inline constexpr auto& kroYnManagerIntOnlineId2UserId = kroYnManagerHulOnlineId2UserId;
 inline constexpr auto& kroYnManagerIntYnId2UserId = kroYnManagerHulYnId2UserId;

@@ -41,6 +41,10 @@ int32_t Connection::Connect(Handle* handle, const KroYnOnlineId* user, const cha
   if (result == 0) result = token.CreateAuthorizationHeader(authorization, sizeof authorization);
   if (result == 0) result = Open(host, authorization);
   if (result == 0) result = Call(handle, [this] { return kroYnWebSocketConnect(socket_); });
+  if (int32_t status; result == KRO_YN_WEBSOCKET_ERROR_STATUS &&
+                      kroYnWebSocketGetHttpResponseStatus(socket_, &status) == 0) {
+    DropTokenIfRefused(token.GetStr(), status);
+  }
   if (result == 0) {
     received_ = AllocateBuffer(kroYnPushMemoryGetAllocator(), kBufferSize);
     if (received_ == nullptr) result = KRO_YN_PUSH_ERROR_OUT_OF_MEMORY;

@@ -340,6 +340,10 @@ int32_t PushPacket::GetReturnCode(int32_t* code) const {
   return ReadNumber(&root(), "returnCode", code, KRO_YN_PUSH_ERROR_NO_RETURN_CODE);
 }
 
+const char* PushPacket::GetAuthAccessToken() const {
+  return TextIn(ObjectIn(&root(), "auth"), "accessToken");
+}
+
 int32_t PushPacket::GetRetryInterval(uint32_t* seconds) const {
   return ReadNumber(&root(), "retryInterval", seconds, KRO_YN_PUSH_ERROR_NO_RETRY_INTERVAL);
 }

@@ -116,6 +116,8 @@ class PushPacket : public RefObject {
   int32_t GetErrorSource(KroYnPushErrorSource* source) const;
   // Returns KRO_YN_PUSH_ERROR_NO_QUERY without one.
   int32_t GetQueryType(KroYnPushQueryType* type) const;
+  // Returns null if the packet carries no access token.
+  const char* GetAuthAccessToken() const;
   // Reads whom the packet is for. A missing platform is read as none, and an online id is cut after
   // 16 characters.
   int32_t GetToAddr(KroYnPushAddress* address) const;

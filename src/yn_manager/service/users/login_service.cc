@@ -160,6 +160,14 @@ int32_t LoginSvc::ClearParentalControlInfoSubAccount() {
 
 int32_t LoginSvc::CreateRequest() { return kroYnManagerCoreCreateRequest(); }
 
+void LoginSvc::DropAccessToken(std::string_view token) {
+  base::Lock hold(mutex_);
+  for (UserContext& user : users_) {
+    const Grant* const grant = user.ValidGrant();
+    if (grant != nullptr && grant->access_token.text == token) user.data().DestroyAccessToken();
+  }
+}
+
 UserContext* LoginSvc::Find(int32_t user_id) {
   return FindIf(users_, [&](UserContext& user) { return user.user_id() == user_id; });
 }

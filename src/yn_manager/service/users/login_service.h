@@ -9,6 +9,7 @@
 #include <memory>
 #include <memory_resource>
 #include <span>
+#include <string_view>
 
 #include "base/mutex.h"
 #include "platform/named_thread.h"
@@ -77,6 +78,10 @@ class LoginSvc {
   int32_t CreateRequest();
   int32_t AbortRequest(int32_t request_id) { return workers_.Abort(request_id); }
   int32_t DeleteRequest(int32_t request_id) { return workers_.Delete(request_id); }
+
+  // Forgets an access token that the service has refused, if it is still the cached one. So the
+  // next call that needs a token gets a new one.
+  void DropAccessToken(std::string_view token);
 
   // ---- Commands and events
 
