@@ -209,9 +209,6 @@ void Ctl::onRequestResult(int32_t request_id, Request::Type type, int32_t result
     }
     return;
   }
-  // A request without a response has either timed out, which the control thread has to know, or it
-  // was cut off by the end of the session, which its event reports.
-  if (response == nullptr && result != KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT) return;
   uint32_t retry_interval;
   if (response == nullptr || response->GetRetryInterval(&retry_interval) < 0) retry_interval = 0;
   PostFromSession({Command::CMD_REQUEST_RESULT, request_id, result, retry_interval});

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "yn/ynext/json/server_error.h"
+#include "yn_manager/bearer/access_token.h"
 #include "yn_push/channel/id_counter.h"
 #include "yn_push/channel/memory.h"
 #include "yn_push/channel/protocol.h"
@@ -91,9 +92,7 @@ std::optional<Request> RequestList::TakePacket(int32_t id) {
   base::Lock hold(mutex_);
   const auto entry = Find(id);
   if (entry == running_.end()) return std::nullopt;
-  const Request request = entry->request;
-  entry->request.packet.reset();
-  return request;
+  return entry->request;
 }
 
 void RequestList::SetSent(int32_t id) {
@@ -124,7 +123,7 @@ void RequestList::SetErrorAll(int32_t error) {
   while (!running_.empty()) Finish(running_.begin(), error);
 }
 
-void RequestList::DeliverFinished() {
+void RequestList::DeliverFinished(Moment moment) {
   Entries finished(kroYnPushMemoryGetResource());
   {
     base::Lock hold(mutex_);
@@ -132,7 +131,13 @@ void RequestList::DeliverFinished() {
   }
   for (const Entry& entry : finished) {
     const Request& request = entry.request;
-    if (!request.IsAnswered() || request.handler == nullptr) continue;
+    if (int32_t code; request.with_token && entry.response != nullptr &&
+                      entry.response->GetReturnCode(&code) >= 0) {
+      DropTokenIfRefused(request.packet->GetAuthAccessToken(), code);
+    }
+    const bool cut_off = moment == kSessionEnds && entry.response == nullptr &&
+                         request.type == Request::TYPE_REQUEST_TRANSACTION;
+    if (!request.IsAnswered() || request.handler == nullptr || cut_off) continue;
     request.handler->onRequestResult(entry.id, request.type, entry.result, entry.response.get(),
                                      request.callback);
   }

@@ -74,8 +74,10 @@ class RequestList {
   // Finishes all running requests with an error.
   void SetErrorAll(int32_t error) EXCLUDES(mutex_);
 
+  enum Moment { kSessionGoesOn, kSessionEnds };
   // Gives the results of finished requests to their handlers, in the order in which they finished.
-  void DeliverFinished() EXCLUDES(mutex_);
+  // When the session ends, a transaction without a response has no result: the end has cut it off.
+  void DeliverFinished(Moment moment = kSessionGoesOn) EXCLUDES(mutex_);
 
  private:
   // The destructor waits for a time-out that is under way, and the time-out takes the lock. So an

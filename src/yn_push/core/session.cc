@@ -119,7 +119,7 @@ void Session::Finalize(int32_t code) {
   CloseConnection();
   for (Command command; commands_.TryDequeue(&command);) IgnoreCmd(command);
   requests_.SetErrorAll(code);
-  requests_.DeliverFinished();
+  requests_.DeliverFinished(RequestList::kSessionEnds);
 }
 
 int32_t Session::OpenConnection() {

@@ -48,12 +48,13 @@ int32_t Session::SendPacket(Request request, int32_t* request_id) {
 int32_t Session::ProcessSendPacket(int32_t request_id) {
   const std::optional<Request> request = requests_.TakePacket(request_id);
   if (!request) return 0;
-  if (const int32_t result = request->with_token ? AddToken(*request->packet) : 0; result < 0) {
+  int32_t result = request->with_token ? AddToken(*request->packet) : 0;
+  if (result < 0 && handle_.CheckCancel() >= 0) {
     // That ends only the request: the connection serves other users too.
     requests_.SetError(request_id, result);
     return 0;
   }
-  const int32_t result = connection_->SendPacket(&handle_, request->packet);
+  if (result >= 0) result = connection_->SendPacket(&handle_, request->packet);
   result < 0 ? requests_.SetError(request_id, result) : requests_.SetSent(request_id);
   return result;
 }
@@ -63,6 +64,8 @@ int32_t Session::AddToken(PushPacket& packet) {
   YnAccessToken token;
   int32_t result = packet.GetOnlineId(&user);
   if (result >= 0) result = YnAccessToken::GetToken(&handle_, &user, &token);
+  // If the token has come with another name for the user, the request is pointless.
+  if (int32_t user_id; result >= 0) result = kroYnManagerHulOnlineId2UserId(&user, &user_id);
   return result < 0 ? result : packet.SetAuthAccessToken(token);
 }
 

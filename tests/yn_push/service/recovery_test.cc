@@ -119,6 +119,34 @@ TEST_F(PushClientTest, ADropIsNoRefusalUnlessEachBindBringsOne) {
   EXPECT_TRUE(ComesAfter(59s, "bind"));
 }
 
+TEST_F(PushClientTest, ARefusedTokenIsReplacedForTheNextAttempt) {
+  Connect();
+  for (const std::string name : {"base", "server", "channel", "bind"}) {
+    SCOPED_TRACE(name);
+    Heard();
+    const size_t asked = Count(name);
+    const size_t tokens = Count("token");
+    service_->Answer(name, 401, R"({"method":1001,"tranId":"$tranId","returnCode":401})");
+    service_->CutChannel();
+    ASSERT_TRUE(RetriesUntil([&] { return Count(name) > asked; }));
+    service_->Behave();
+    const size_t binds = Count("bind");
+    ASSERT_TRUE(PassTimeUntil(1s, [&] { return Count("bind") > binds; }));
+    EXPECT_EQ(Count("token"), tokens + 1);
+  }
+}
+
+TEST_F(PushClientTest, RepeatsARequestForWhichItGotNoToken) {
+  Connect();
+  LetPass(1h);
+  service_->Misbehave("token", "status-500");
+  LogInAnna();
+  ASSERT_EQ(service_->Await("token", 2).size(), 2u);
+  service_->Behave();
+  EXPECT_TRUE(ComesAfter(60s, "status"));
+  EXPECT_EQ(Count("channel"), 1u);
+}
+
 TEST_F(PushClientTest, PausesForASecondAfterEachRefusal) {
   service_->Answer("bind", 0,
                    R"({"method":1001,"tranId":"$tranId","returnCode":5,"retryInterval":1})");
