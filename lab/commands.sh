@@ -1,5 +1,9 @@
 # What ./run and ./test share. Sourced with the repository's root as working folder.
 
+# A full disk ends some programs without a word.
+trap '[[ $? == 0 || $(df --output=avail . | tail -n 1) -gt 10000 ]] ||
+  echo "The disk is full: make room, and start again." >&2' EXIT
+
 # Shows the comment on top of the script, and ends.
 usage() {
   cd "$OLDPWD"  # to which the script's name may be relative

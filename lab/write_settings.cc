@@ -1,7 +1,8 @@
 // write_settings [--plain] <TEXT >FILE: makes the settings file that the process reads, scrambled
 // as the console's own is, or plain. The text's form: settings_writer.h.
 
-#include <cstdio>
+#include <cerrno>
+#include <cstring>
 #include <exception>
 #include <iostream>
 #include <string_view>
@@ -18,7 +19,9 @@ int main(int argc, char** argv) {
     const std::vector<uint8_t> file = lab::MakeSettingsFile(
         std::cin, plain ? lab::SettingsForm::kPlain : lab::SettingsForm::kScrambled);
     std::cout.write(reinterpret_cast<const char*>(file.data()), file.size()).flush();
-    return std::cout ? 0 : 1;
+    if (std::cout) return 0;
+    std::cerr << "The settings can't be written: " << strerror(errno) << "\n";
+    return 1;
   } catch (const std::exception& error) {
     std::cerr << "Wrong settings: " << error.what() << "\n";
     return 1;

@@ -6,8 +6,7 @@
 #include <atomic>
 
 #include "base/mutex.h"
-#include "base/number.h"
-#include "platform/device.h"
+#include "platform/deployment.h"
 #include "platform/errors.h"
 #include "platform/wait.h"
 
@@ -27,8 +26,7 @@ std::atomic<uint8_t> rtc_status{1};
 
 // The nanoseconds by which the time of day runs ahead of the host's, as device.conf wants it.
 int64_t ConfiguredShift() {
-  static const int64_t shift =
-      base::ParseNumber<int32_t>(DeviceSetting("clock_shift")).value_or(0) * kNanoseconds;
+  static const int64_t shift = DeployedNumber("clock_shift") * kNanoseconds;
   return shift;
 }
 

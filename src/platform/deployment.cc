@@ -62,12 +62,26 @@ std::optional<std::string> DeployedHost(std::string_view name, const HostPlaces&
   return host;
 }
 
+std::optional<std::string_view> DeployedSecret(std::string_view name) {
+  constexpr size_t kSize = 16;
+  const auto secret = DeployedText(name);
+  if (!secret || secret->size() == kSize) return secret;
+  Complain(name, "malformed");
+  return std::nullopt;
+}
+
 bool DeployedKey(std::string_view name, std::span<uint8_t> key) {
   const auto digits = DeployedText(name);
   if (!digits) return false;
   if (base::FromHex(*digits, key)) return true;
   Complain(name, "malformed");
   return false;
+}
+
+int32_t DeployedNumber(std::string_view name) {
+  const auto number = base::ParseNumber<int32_t>(DeviceSetting(name, "0"));
+  if (!number) Complain(name, "malformed");
+  return number.value_or(0);
 }
 
 }  // namespace platform

@@ -20,11 +20,19 @@ struct HostPlaces {
 // Returns the host of a line like "auth_host = ...", in lower case. It may end in ":port".
 std::optional<std::string> DeployedHost(std::string_view name, const HostPlaces& places = {});
 
-// Returns the text of a line like "system_client_secret = ...". It lives as long as the process.
+// Returns the text of a line like "service_domain = ...". It lives as long as the process.
 std::optional<std::string_view> DeployedText(std::string_view name);
+
+// Returns the 16 characters of a line like "system_client_secret = ...". They live as long as the
+// process.
+std::optional<std::string_view> DeployedSecret(std::string_view name);
 
 // Fills `key` from a line like "account_file_key = ...", which has two hexadecimal digits for each
 // byte. Returns false if the line is missing or has another number of digits.
 bool DeployedKey(std::string_view name, std::span<uint8_t> key);
+
+// Returns the number of a line like "clock_shift = 3600". In contrast to the others, such a line
+// may be missing: it then counts as 0, and so does a malformed one.
+int32_t DeployedNumber(std::string_view name);
 
 }  // namespace platform

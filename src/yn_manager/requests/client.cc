@@ -33,7 +33,7 @@ int32_t IsProduction(const char* caller) {
 }
 
 int32_t Fill(Client& client, std::string_view id, std::string_view secret_name, auto get_scopes) {
-  const auto secret = platform::DeployedText(secret_name);
+  const auto secret = platform::DeployedSecret(secret_name);
   if (!secret) return KRO_YN_MANAGER_ERROR_INTERNAL;
   client = {};
   base::CopyTerminated(client.id.text, id);

@@ -1,5 +1,5 @@
 // The ids and secrets with which the console identifies itself to the authorisation server. The
-// secrets come from device.conf. If a secret's line is missing there, the result is
+// secrets come from device.conf. If a secret's line is missing or malformed there, the result is
 // KRO_YN_MANAGER_ERROR_INTERNAL.
 #pragma once
 

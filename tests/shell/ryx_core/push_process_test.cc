@@ -98,12 +98,18 @@ TEST_F(PushProcessTest, EveryRemoteDownloadBoots) {
   EXPECT_TRUE(Prints("[KroRyxCore] kroYnManagerHulOnlineId2UserId: 0x80550007\n"));
 }
 
-TEST_F(PushProcessTest, ThePersonAtTheSecondTerminalSeesTheBoot) {
-  Connect();
+// This is how ./run starts the process, and what a person sees at the second terminal.
+TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
+  device_.emplace();
+  process_.emplace("flock", [console = device_->folder() / "console"] {
+    execlp("flock", "flock", "--no-fork", console.c_str(), LabFile("main_processor.py").c_str(),
+           RYX_CORE, nullptr);
+  });
   EXPECT_EQ(lab::Run(LabFile("world") + " cancel"),
             "Boot request, cause 16: remote download, user 0x10000001, cancel\n");
   EXPECT_EQ(lab::Run(LabFile("world") + " wake"),
             "Boot request, cause 2: companion device, user 0x10000001\n");
+  EXPECT_EQ(device_->BootRequests(), kCanceled + "0\n2 01000010\n0\n");
 }
 
 TEST_F(PushProcessTest, AFailedStartIsUndoneAndTheRestRuns) {

@@ -42,7 +42,7 @@ class BearerTest : public testing::Test {
   WebServices server_;
   TestDevice device_{"auth_host = " + server_.Host() + "\nuser_info_host = " + server_.Host() +
                      "\nupdate_list_host = " + list_server_.host() +
-                     "\nservice_domain = online.test\ncoprocessor_client_secret = Production"
+                     "\nservice_domain = online.test\ncoprocessor_client_secret = ProductionSecret"
                      "\naccount_file_key = 000102030405060708090a0b0c0d0e0f\n"};
   std::optional<RunningManager> manager_;
   http::WebContexts contexts_;

@@ -206,11 +206,11 @@ class OperationsTest : public RequestListTest {
     peer.Send(Response(200, List()));
   }};
   WebServices server_;
-  TestDevice device_{"auth_host = " + server_.Host() + "\nticket_host = " + server_.Host() +
-                     "\nuser_info_host = " + server_.Host() +
-                     "\nupdate_list_host = " + list_server_.host() +
-                     "\nservice_domain = online.test\ncoprocessor_client_secret = Production"
-                     "\ndevelopment_client_secret = Development\nsystem_client_secret = System\n"};
+  TestDevice device_{
+      "auth_host = " + server_.Host() + "\nticket_host = " + server_.Host() +
+      "\nuser_info_host = " + server_.Host() + "\nupdate_list_host = " + list_server_.host() +
+      "\nservice_domain = online.test\ncoprocessor_client_secret = ProductionSecret"
+      "\ndevelopment_client_secret = DevelopersSecret\nsystem_client_secret = TheSystemsSecret\n"};
   http::WebContexts contexts_;
   int32_t template_ = 0;
 
@@ -230,7 +230,7 @@ TEST_F(OperationsTest, ARefreshBringsTokensAndTheAccount) {
               ElementsAre("POST /2.0/oauth/token", "GET /vl/api/v1/users/me/info"));
   EXPECT_EQ(server_.requests()[0].body,
             "scope=wek%3Aryx&grant_type=refresh_token&refresh_token=R&" + kAsCoprocessor +
-                "&client_secret=Production");
+                "&client_secret=ProductionSecret");
   EXPECT_EQ(server_.requests()[1].Header("Authorization"), "Bearer access");
 
   EXPECT_EQ(kroYnManagerCoreUpdateAccessTokenResult(id, &code_, &grant_, &refresh_token_), 0);
@@ -247,12 +247,12 @@ TEST_F(OperationsTest, AnUnknownEnvironmentNeverGetsTheProductionSecret) {
   AnswerRefresh();
   EXPECT_THAT(CapturedOutput([&] { kroYnManagerCoreUpdateAccessToken(Ready(), &kRefreshToken); }),
               HasSubstr("[YnMgrCore\t] setHulClientIdForSystem() Unknown YN Env(staging)\n"));
-  EXPECT_THAT(server_.requests().at(0).body, EndsWith("client_secret=Development"));
+  EXPECT_THAT(server_.requests().at(0).body, EndsWith("client_secret=DevelopersSecret"));
 }
 
 TEST_F(OperationsTest, WithoutItsSecretOrTheUpdaterNothingIsSent) {
   const TestDevice without_secrets("auth_host = " + server_.Host() +
-                                   "\nsystem_client_secret = System\n");
+                                   "\nsystem_client_secret = TheSystemsSecret\n");
   MakeSampleDevice(without_secrets);
   kroKernelRyxInit();
   EXPECT_EQ(Code(kroYnManagerCoreUpdateAccessToken(Ready(), &kRefreshToken)), 0x80559b00);
@@ -343,15 +343,15 @@ TEST_F(OperationsTest, ACredentialGoesThroughBothClients) {
   const auto seen = server_.requests();
   ASSERT_EQ(seen.size(), 6u);
   EXPECT_THAT(seen[0].body, StartsWith("username=a%40b&password=pw&grant_type=password&" +
-                                       kAsSystem + "&client_secret=System"));
+                                       kAsSystem + "&client_secret=TheSystemsSecret"));
   EXPECT_THAT(seen[1].Target(), StartsWith(authorize + kAsSystem + "&scope="));
   EXPECT_GT(seen[1].Target().size(), 612u);
   EXPECT_EQ(seen[2].body, "code=code-system&grant_type=authorization_code&" + redirect + kAsSystem +
-                              "&client_secret=System");
+                              "&client_secret=TheSystemsSecret");
   EXPECT_EQ(seen[3].Header("Authorization"), "Bearer system");
   EXPECT_EQ(seen[4].Target(), authorize + kAsCoprocessor + "&scope=wek%3Aryx&prompt=none");
   EXPECT_EQ(seen[4].Header("Cookie"), "ynsso=sso;");
-  EXPECT_THAT(seen[5].body, EndsWith(kAsCoprocessor + "&client_secret=Production"));
+  EXPECT_THAT(seen[5].body, EndsWith(kAsCoprocessor + "&client_secret=ProductionSecret"));
 
   EXPECT_EQ(
       kroYnManagerCoreValidateCredentialGetResult(id, &code_, &sso_, &grant_, &refresh_token_), 0);
