@@ -131,10 +131,8 @@ int32_t Transport::Connect() {
       return 0;
     case net::kWouldBlock:
     case net::kTimedOut:
-      result = kTimedOut;
-      break;
+      return kTimedOut;
   }
-  if (result < 0) net::ForgetAddress(peer_.address);
   return result;
 }
 
@@ -156,10 +154,8 @@ int32_t Transport::Handshake() {
   if (aborted_) return kAborted;
   const int32_t result = ResultOfStep(kroSslConnect(tls_));
   TlsError error;
-  if (result < 0 && result != kWouldBlock) {
-    kroSslGetSslError(tls_, &error.error, &error.detail);
-    net::ForgetAddress(peer_.address);  // the host may have moved, and another server may be there
-  }
+  if (result < 0 && result != kWouldBlock) kroSslGetSslError(tls_, &error.error, &error.detail);
+  peer_is_proven_ = result >= 0;
   SetTlsError(error);
   return std::min(result, 0);
 }
@@ -247,6 +243,7 @@ void Transport::Close() {
   if (const int32_t socket = socket_; socket >= 0) {
     Set(socket_, -1);
     kroNetSocketClose(socket);
+    if (!std::exchange(peer_is_proven_, false)) net::ForgetAddress(peer_.address);
     std::ranges::fill(buffer_, 0);
   }
   no_delay_ = false;

@@ -191,6 +191,10 @@ class Transport {
   TransportOptions options_;
   bool no_delay_ = false;  // as the socket has it
   KroNetSockaddrIn peer_;
+  // Whether a TLS handshake has proven that the right server is at the peer's address. If none has,
+  // Close drops the address from the DNS cache: the host may have moved, or a router whose own line
+  // is down may have given its own address for every name.
+  bool peer_is_proven_ = false;
   std::optional<int32_t> lookup_result_;
   EpollWatch watch_;
 

@@ -5,6 +5,7 @@
 
 #include "http/transport/transport_fixture.h"
 #include "lab/network_lab.h"
+#include "lab/tls_peer.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/resolver/dns_servers.h"
 #include "net/libnet/resolver/scripted_server.h"
@@ -67,27 +68,43 @@ TEST_F(LookupTest, FindsAHostOrSaysWhyNot) {
   }
 }
 
-TEST_F(LookupTest, AnAddressThatLeadsNowhereIsAskedForAnew) {
+TEST_F(LookupTest, AnAddressIsAskedForAnewUnlessItsServerHasProvenItself) {
   using namespace dns_bytes;
   UseServer(net::Ipv4(127, 0, 0, 1));
   QueryLog asked;
   ScriptedServer server(1, &asked, [](const ServedQuery& query) {
     query.Send(query.With({Record(kAskedName, kA, "\x7f\0\0\1"s, 600)}));
   });
-  const auto dial = [&](uint16_t port) {
-    transport_.Close();
+  lab::TlsPeer tls_server(lab::MakeCertificate({.name = "a.lab"}));
+  const int32_t ssl = kroSslInit(256 << 10);
+  const auto connect = [&](uint16_t port) {
     EXPECT_EQ(transport_.Resolve("a.lab", port, pool_), 0);
-    const int32_t result = transport_.Connect();
-    if (result == 0) peer_ = net::Socket(kroNetAccept(listener_.get(), nullptr, nullptr));
-    return result;
+    return transport_.Connect();
   };
+  const auto handshake = [&](bool succeeds) {
+    EXPECT_EQ(connect(tls_server.port()), 0);
+    tls_server.Accept();
+    std::jthread answer([&] { succeeds ? void(tls_server.Handshake()) : tls_server.Disconnect(); });
+    EXPECT_EQ(transport_.PrepareTls({.context = ssl, .server_name = "a.lab"}), 0);
+    return transport_.Handshake();
+  };
+  const auto is_asked_for_anew = [&] {
+    transport_.Close();
+    asked.Take();
+    EXPECT_EQ(transport_.Resolve("a.lab", port_, pool_), 0);
+    return asked.Take() == "1u";
+  };
+
   constexpr uint16_t kNobody = 1;
-  EXPECT_EQ(dial(port_), 0);
-  EXPECT_EQ(asked.Take(), "1u");
-  EXPECT_EQ(dial(kNobody), net::kConnectionRefused);
-  EXPECT_EQ(asked.Take(), "") << "the first answer is still good";
-  EXPECT_EQ(dial(port_), 0);
-  EXPECT_EQ(asked.Take(), "1u");
+  EXPECT_EQ(connect(kNobody), net::kConnectionRefused);
+  EXPECT_TRUE(is_asked_for_anew());
+  EXPECT_EQ(connect(port_), 0);
+  EXPECT_TRUE(is_asked_for_anew());
+  EXPECT_LT(handshake(false), 0);
+  EXPECT_TRUE(is_asked_for_anew());
+  EXPECT_EQ(handshake(true), 0);
+  EXPECT_FALSE(is_asked_for_anew());
+  kroSslTerm(ssl);
 }
 
 TEST_F(LookupTest, ALookupThatGetsNoAnswerCanBeAbortedOrGivenUp) {

@@ -57,8 +57,8 @@ int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 namespace net {
 
 // Drops an address from the DNS cache, so that the next lookup asks the name servers again. Called
-// by those who couldn't connect to an address that a lookup has given them: it may be forged or out
-// of date.
+// by those who can't be sure that they have found the right server at an address that a lookup has
+// given them: it may be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
 
 // Moves an asynchronous lookup on. The wait of an epoll set calls it for each event that has
