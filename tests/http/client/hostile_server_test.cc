@@ -2,6 +2,7 @@
 #include <future>
 
 #include "http/client/client_fixture.h"
+#include "platform/net/wait_limit.h"
 
 namespace {
 
@@ -64,6 +65,19 @@ TEST_F(HostileServerTest, NoServerHoldsASendForEver) {
     });
     EXPECT_EQ(Send(NewGet(Connect(server.Url()))), each.result) << each.endless.substr(0, 10);
   }
+}
+
+TEST_F(HostileServerTest, GzipWithoutContentHoldsAReadNoLongerThanItsLimit) {
+  const std::string member = Gzip("");
+  std::string members;
+  while (members.size() < 100'000) members += member;
+  ScriptedServer server({Response(200, members, kGzipLine)});
+  const int32_t request = NewGet(Connect(server.Url()));
+  ASSERT_EQ(Send(request), 0u);
+  const platform::WaitLimit limit(std::chrono::seconds(0));
+  char byte;
+  // The members have arrived already, so the read never has to wait.
+  EXPECT_EQ(Code(kroHttpReadData(request, &byte, 1)), 0x80431068);
 }
 
 TEST_F(HostileServerTest, ASendThatTimesOutIsNotRepeated) {

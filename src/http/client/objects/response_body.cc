@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "http/http_error.h"
+#include "platform/net/wait_limit.h"
 
 namespace http {
 namespace {
@@ -32,6 +33,9 @@ ResponseBody::ResponseBody(const ResponseFields& fields, KroHttpMethods method,
 int32_t ResponseBody::Read(Transport& transport, std::span<char> room) {
   if (!gzip_) return readBlock(transport, room);
   return gzip_->Read(room, [&](std::span<char> input) {
+    // What arrives may decode to nothing. If the server never pauses, only this check ends the
+    // call: the thread's limit doesn't end calls that needn't wait.
+    if (platform::WaitLimit::HasPassed()) return kTimedOut;
     const bool announced = left_ || (chunks_ && chunks_->in_chunk());
     return gzip_->between_members() && !announced ? ReadAfterMember(transport, input)
                                                   : ReadOnce(transport, input);
