@@ -23,8 +23,10 @@ namespace {
 
 using namespace std::chrono_literals;
 using testing::AllOf;
+using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 class OfflineTest : public NetCtlTest {
@@ -112,6 +114,19 @@ TEST_F(OnlineTest, ReadsOnWithOneRequestAndJumpsWithAnother) {
   EXPECT_EQ(Code(reader.open("HTTP://localhost:8080/file")), 0x80990004);
   EXPECT_EQ(Code(reader.open("http://localhost:8080/none")), 0x80990027);
   EXPECT_THAT(server.Log(3), ElementsAre("GET /file 200", "GET /file 206", "GET /none 404"));
+}
+
+TEST_F(OnlineTest, ALoginPageLeavesNothingBehindForTheNextRequest) {
+  ScriptedServer server{Response(301, "", "Location: /login\r\nSet-Cookie: visitor=1\r\n"),
+                        Response(200, "Please log in."), Response(200, "package")};
+  OruHttpReader reader(&cancel_);
+  ASSERT_EQ(reader.open(server.Url("/package").c_str()), 0);
+  EXPECT_EQ(Read(reader, 100), "Please log in.");
+  ASSERT_EQ(reader.open(server.Url("/package").c_str()), 0);
+  EXPECT_EQ(Read(reader, 100), "package");
+  EXPECT_THAT(server.requests(), ElementsAre(StartsWith("GET /package "), StartsWith("GET /login "),
+                                             StartsWith("GET /package ")));
+  EXPECT_THAT(server.requests(), Each(Not(HasSubstr("Cookie:"))));
 }
 
 TEST_F(OnlineTest, ResumesAtTheRightByteWhateverTheServerDoes) {
@@ -346,7 +361,11 @@ TEST_F(OnlineTest, AServerThatOnlyTricklesIsGivenUp) {
       return Read(reader, 99999);
     });
     EXPECT_TRUE(Eventually([&] { return sent > 20; }));
-    platform::WaitLimit::PassTime(6min);
+    // The call that has to end may begin only now.
+    EXPECT_TRUE(Eventually([&] {
+      platform::WaitLimit::PassTime(6min);
+      return end.wait_for(10ms) == std::future_status::ready;
+    }));
     EXPECT_EQ(end.get(), "8041013c") << begin;
   }
 }

@@ -60,6 +60,8 @@ int32_t OruHttp::term() {
   return 0;
 }
 
+void OruHttp::forgetRedirects() { kroHttpRedirectCacheFlush(TheModule().contexts.http()); }
+
 int32_t OruHttp::getIpAddress(const orustring& host, orustring& address) {
   const int32_t resolver = kroNetResolverCreate(kNetName, TheModule().contexts.net_pool(), 0);
   if (resolver < 0) return resolver;
@@ -80,6 +82,8 @@ OruHttpClient::OruHttpClient(const CreateParam& param)
     : param_(param),
       template_id_(kroHttpCreateTemplate(TheModule().contexts.http(), param.user_agent.c_str(),
                                          KRO_HTTP_VERSION_1_1, /*proxy_from_system=*/1)) {
+  // A gateway could set a new cookie with each answer, until no request has room for all of them.
+  kroHttpSetCookieEnabled(template_id_, 0);
   if (param.priority >= 0) kroHttpSetPriorityOption(template_id_, param.priority);
   if (param.policy >= 0) kroHttpSetPolicyOption(template_id_, param.policy);
 }
