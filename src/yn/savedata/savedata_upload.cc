@@ -1,6 +1,7 @@
 #include "yn/savedata/savedata_upload.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <map>
 #include <memory>
@@ -13,14 +14,23 @@
 #include "http/client/exchange.h"
 #include "http/client/web_contexts.h"
 #include "platform/deployment.h"
+#include "platform/net/wait_limit.h"
 
 namespace {
 
 constexpr std::string_view kSeparator = "\r\n\r\n";
 constexpr uint32_t kSecond = 1'000'000;
 
+// A whole upload may take any time. But a server that only takes or sends a byte now and then can't
+// hold up a single call for longer than this.
+constexpr std::chrono::minutes kLongestCall(5);
+
+int32_t Send(int32_t request, const void* data, uint32_t size) {
+  const platform::WaitLimit limit(kLongestCall);
+  return kroHttpSendRequest(request, data, size);
+}
 int32_t Send(int32_t request, std::string_view text) {
-  return kroHttpSendRequest(request, text.data(), text.size());
+  return Send(request, text.data(), text.size());
 }
 
 class Client {
@@ -38,7 +48,6 @@ class Client {
     kroHttpSetConnectTimeOut(settings, 30 * kSecond);
     kroHttpSetSendTimeOut(settings, 120 * kSecond);
     kroHttpSetRecvTimeOut(settings, 120 * kSecond);
-    kroHttpSetExchangeTimeOut(settings, 3600 * kSecond);
     kroHttpSetHttpsOnly(settings, 1);
     connection_ = kroHttpCreateConnectionWithURL(settings, url_.c_str(), 0);
     return std::min(connection_, 0);
@@ -144,13 +153,13 @@ int32_t kroNetHttpXmlPyxSetSaveDataBySignedRequest(int32_t request, const char* 
 
 int32_t kroNetHttpXmlPyxSendIconData(int32_t request, const void* data, uint32_t size) {
   return TheClient::With({}, [&](Client& client) {
-    const int32_t result = kroHttpSendRequest(request, data, size);
+    const int32_t result = Send(request, data, size);
     return result >= 0 && client.CountIcon(request, size) ? Send(request, kSeparator) : result;
   });
 }
 
 int32_t kroNetHttpXmlPyxSendSaveData(int32_t request, const void* data, uint32_t size) {
-  return kroHttpSendRequest(request, data, size);
+  return Send(request, data, size);
 }
 
 int32_t kroNetHttpXmlGetStatusCode(int32_t request, int32_t* status) {

@@ -1,9 +1,14 @@
 #include "yn/savedata/savedata_upload.h"
 
+#include <future>
+
 #include "lab/ca_list.h"
 #include "lab/tls_peer.h"
 #include "net/libnet/library.h"
+#include "platform/net/wait_limit.h"
+#include "support/code.h"
 #include "support/device.h"
+#include "support/eventually.h"
 #include "support/inbox.h"
 #include "support/scripted_server.h"
 
@@ -43,6 +48,12 @@ class SaveDataUploadTest : public testing::Test {
     }
     const size_t length = std::stoul(header.substr(header.find("Content-Length:") + 15));
     requests_.Put(header + tls.Receive(length));
+    if (header.find("never answered") != string::npos) {
+      for (tls.Send("HTTP/1.1 200 X\r\nA: "); tls.Send("a"); ++trickled_) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+      return;
+    }
     tls.Send(Response(header.find("forged") == string::npos ? 200 : 403));
   }
 
@@ -53,6 +64,7 @@ class SaveDataUploadTest : public testing::Test {
                                                                 icon.size(), data_.size());
     const auto send_in_pieces = [&](auto send, const string& bytes) {
       for (size_t sent = 0; result == 0 && sent < bytes.size(); sent += 100) {
+        platform::WaitLimit::PassTime(std::chrono::hours(1));
         result = send(request, bytes.data() + sent, 100);
       }
     };
@@ -64,6 +76,7 @@ class SaveDataUploadTest : public testing::Test {
   }
 
   const string data_ = string(1000, 'd');
+  std::atomic<int> trickled_ = 0;
   Inbox<string> requests_;
   std::optional<ScriptedServer> server_;
   std::optional<TestDevice> device_;
@@ -82,6 +95,15 @@ TEST_F(SaveDataUploadTest, TheBodyIsAsLongAsAnnouncedAndTheAnswerIsTold) {
                 HasSubstr("Kro-Yn-Server-Signature: signed\r\n"),
                 EndsWith("\r\n\r\n" + info + "\r\n\r\n" + icon + "\r\n\r\n" + data_)),
           AllOf(HasSubstr("Content-Length: 1004\r\n"), EndsWith("\r\n\r\n\r\n\r\n" + data_))));
+}
+
+TEST_F(SaveDataUploadTest, AnAnswerThatOnlyTricklesIsGivenUp) {
+  Start("localhost");
+  auto result =
+      std::async(std::launch::async, [&] { return Upload("info", "never answered", ""); });
+  ASSERT_TRUE(Eventually([&] { return trickled_ > 20; }));
+  platform::WaitLimit::PassTime(std::chrono::minutes(6));
+  EXPECT_EQ(Code(result.get()), 0x8041013c);
 }
 
 TEST_F(SaveDataUploadTest, AServerOfAnotherNameGetsNothing) {
