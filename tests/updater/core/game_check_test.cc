@@ -75,7 +75,7 @@ TEST_F(GameCheckTest, TellsOfEveryAnswer) {
   } kCases[] = {
       {Response(200, PatchFile(Package("01.01"))), 0, 0},
       {Response(200, With(PatchFile(), "incremental", "other")), 0x8041280a, 0},
-      {Response(200), 0x8041280a, 0},
+      {Response(200), 0, 0},
       {Response(200, "<html><body>Please log in.</body></html>"), 0x8041280a, 0},
       {Response(200, PatchFile().substr(0, PatchFile().rfind("</"))), 0x8041280a, 0},
       {Response(404, PatchFile()), 0, 0},

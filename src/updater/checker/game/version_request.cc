@@ -83,6 +83,7 @@ int32_t VersionRequest::Run(VersionFile& file, bool* has_file) {
   result = kroHttpGetResponseContentLength(exchange.id(), &type, &length);
   if (result != 0) return result;
   if (length > kLongestFile) return KRO_GAME_UPDATE_ERROR_RESPONSE;
+  if (type == KRO_HTTP_CONTENTLEN_EXIST && length == 0) return 0;  // no patches
   char buffer[2048];
   result = exchange.ReadBody(buffer, {kLongestFile, KRO_GAME_UPDATE_ERROR_RESPONSE},
                              [&](std::string_view piece) { return file.Parse(piece); });

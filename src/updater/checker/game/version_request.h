@@ -19,7 +19,7 @@ class VersionRequest {
   // Makes the request and sends nothing yet.
   int32_t Prepare(std::string_view title_id);
   // Sends the request and lets `file` read the answer. If the server has no version file for the
-  // title, the call succeeds and `has_file` is false.
+  // title, the call succeeds and `has_file` is false. An empty version file lists no patches.
   int32_t Run(VersionFile& file, bool* has_file);
   // Makes Run fail, even if it has not begun yet. Any thread may call it after Prepare.
   void Abort() { download_.exchange().Abort(); }
