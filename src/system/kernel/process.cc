@@ -10,13 +10,6 @@
 #include "system/kernel/error.h"
 #include "system/regmgr/regmgr.h"
 
-namespace {
-
-// The version of this system. It is returned even if the setting has another value.
-constexpr uint32_t kSystemVersion = 0x01610001;
-
-}  // namespace
-
 int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record) {
   if (record == nullptr) return kroKernelError(platform::kInvalid);
   int32_t stored;
@@ -24,10 +17,10 @@ int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record) {
     return kroKernelError(platform::kNotConfigured);
   }
   char text[sizeof record->versionString];
-  snprintf(text, sizeof text, "%2x.%03x.%03x", kSystemVersion >> 24, kSystemVersion >> 12 & 0xfff,
-           kSystemVersion & 0xfff);
+  snprintf(text, sizeof text, "%2x.%03x.%03x", kRunningVersion >> 24, kRunningVersion >> 12 & 0xfff,
+           kRunningVersion & 0xfff);
   base::CopyTerminated(record->versionString, text);
-  record->version = kSystemVersion;
+  record->version = kRunningVersion;
   return 0;
 }
 

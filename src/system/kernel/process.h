@@ -4,13 +4,17 @@
 
 #include <cstdint>
 
+// The version of the system software that is running: 1.610.001. Versions are numbers with one
+// hexadecimal digit for each decimal one: two digits before the first dot, then twice three.
+constexpr uint32_t kRunningVersion = 0x01610001;
+
 struct KroKernelSwVersion {
   uint32_t size;           // for the caller's use; nothing here reads or changes it
   char versionString[28];  // " 1.610.001"
-  uint32_t version;        // 0x01610001
+  uint32_t version;        // kRunningVersion
 };
 
-// Returns the version of the system software that this process belongs to.
+// Gives the version of the system software that is running, even if the setting has another value.
 int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record);
 
 // Despite its name, it names the calling thread.

@@ -1,6 +1,7 @@
 #include "updater/checker/update_task_dispatcher.h"
 
 #include "base/text.h"
+#include "system/kernel/process.h"
 #include "updater/update/console.h"
 
 namespace kro::Updater::Checker {

@@ -12,11 +12,6 @@ namespace kro::Updater {
 // The name under which the updater holds the disk (DiskHold).
 constexpr char kModuleName[] = "Updater";
 
-// The version of the system software that is running: 1.610.001. The updater keeps versions as
-// numbers with one hexadecimal digit for each decimal one: two digits before the first dot, then
-// twice three.
-constexpr uint32_t kRunningVersion = 0x01610001;
-
 // Gives the version of the installed system software, without the bits that a package's version
 // doesn't have. So it can be compared with that of a package.
 int32_t GetCurrentSdkVersion(uint32_t* version);

@@ -2,6 +2,7 @@
 
 #include "dreb/task_types/task_word.h"
 #include "system/kernel/file.h"
+#include "system/kernel/process.h"
 #include "system/power_control/disk_hold.h"
 #include "updater/update/console.h"
 #include "updater/update/dreb_wrapper.h"

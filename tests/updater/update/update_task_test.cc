@@ -204,6 +204,15 @@ TEST_F(TaskManagerTest, RestoresStoredUpdatesByTheirRunState) {
   EXPECT_EQ(tasks[3].error_code, 1);
 }
 
+TEST_F(TaskManagerTest, AnInstalledUpdateNeitherWaitsNorLosesItsTerms) {
+  Store(1, 0x01610000, {{oru::key::kRunState, 7}});
+  WriteFile(device_.folder() / "root/update/KX9UPDATE.VOG", "package");
+  WriteFile(device_.folder() / "root/eula.xml", "terms");
+  Start();
+  EXPECT_THAT(Tasks(), testing::IsEmpty());
+  EXPECT_TRUE(std::filesystem::exists(device_.folder() / "root/eula.xml"));
+}
+
 TEST_F(TaskManagerTest, AsksForNothingWithoutTheEngine) {
   StartLowerFloors(device_);
   kroDrebTerm();

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "updater/update/console.h"
+#include "system/kernel/process.h"
 
 namespace kro::Updater::Checker {
 

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "platform/log.h"
+#include "system/kernel/process.h"
 #include "system/regmgr/regmgr.h"
 #include "updater/checker/download.h"
 #include "updater/checker/system/update_list_parser.h"

@@ -1,5 +1,5 @@
-// What the update list says for this console's region. update/console.h describes the version
-// numbers.
+// What the update list says for this console's region. system/kernel/process.h describes the
+// version numbers.
 #pragma once
 
 #include <cstdint>
