@@ -7,12 +7,12 @@
 #include <memory>
 #include <new>
 #include <set>
-#include <thread>
 #include <utility>
 
 #include "base/mutex.h"
 #include "base/no_destructor.h"
 #include "base/text.h"
+#include "platform/try_again.h"
 
 namespace platform {
 namespace {
@@ -208,12 +208,8 @@ int32_t SetPriority(pthread_attr_t* attributes, int32_t priority) {
 
 int32_t CreateThread(pthread_t* thread, const pthread_attr_t* attributes, void* (*entry)(void*),
                      void* argument, const char* name) {
-  int32_t result = TryToCreate(thread, attributes, entry, argument, name);
-  for (int attempts_left = 4; result == kWouldBlock && attempts_left > 0; --attempts_left) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    result = TryToCreate(thread, attributes, entry, argument, name);
-  }
-  return result;
+  return TryAgain([=] { return TryToCreate(thread, attributes, entry, argument, name); },
+                  [](int32_t result) { return result == kWouldBlock; });
 }
 
 int32_t GetThreadPriority(pthread_t thread, int32_t* priority) {

@@ -6,6 +6,7 @@
 #include "net/libnet/info/routes.h"
 #include "net/libnet/interface_name.h"
 #include "platform/net/route.h"
+#include "platform/try_again.h"
 
 namespace net::config {
 namespace {
@@ -64,8 +65,11 @@ int32_t kroNetConfigDelMRoute(const KroNetInAddr* address) {
 }
 
 int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway) {
-  kroNetConfigDelDefaultRoute();
-  return kroNetConfigAddRoute(&kAny, gateway, &kAny, 0);
+  const auto replace = [=] {
+    kroNetConfigDelDefaultRoute();
+    return kroNetConfigAddRoute(&kAny, gateway, &kAny, 0);
+  };
+  return platform::TryAgain(replace, [](int32_t result) { return result < 0; });
 }
 
 int32_t kroNetConfigDelDefaultRoute() { return kroNetConfigDelRoute(&kAny, nullptr, &kAny); }

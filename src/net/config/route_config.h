@@ -20,7 +20,8 @@ int32_t kroNetConfigAddMRoute(const KroNetInAddr* address);
 // Deletes the route that kroNetConfigAddMRoute has added.
 int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 
-// Sets the default route, in place of the one that there was.
+// Sets the default route, in place of the one that there was. Most callers set it only once for
+// each address, so if that fails, this tries again for 40 ms.
 int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway);
 int32_t kroNetConfigDelDefaultRoute();
 // Gives the gateway of the default route. A success is 1, not 0. Otherwise the result is

@@ -1,9 +1,11 @@
 #include "net/config/route_config.h"
 
+#include <atomic>
 #include <string>
 
 #include "net/libnet/info/own_network_fixture.h"
 #include "net/libnet/interface_name.h"
+#include "support/system_calls.h"
 
 namespace {
 
@@ -38,6 +40,22 @@ TEST_F(RouteConfig, TheDefaultRouteIsReplaced) {
   EXPECT_EQ(gateway, kWirelessRouter);
   EXPECT_EQ(kroNetConfigDelDefaultRoute(), 0);
   EXPECT_EQ(Routes(), "");
+}
+
+TEST_F(RouteConfig, TheDefaultRouteIsSetWhicheverCallFailsOnce) {
+  std::atomic<int> calls_before_failure = 0;
+  const auto judge = [&](const SystemCall&) {
+    return calls_before_failure > 0 && --calls_before_failure == 0 ? ENOBUFS : 0;
+  };
+  int rounds = 0;
+  InterceptCalls({SYS_socket, SYS_sendto, SYS_recvmsg}, judge, [&] {
+    while (calls_before_failure == 0) {
+      calls_before_failure = ++rounds;
+      EXPECT_EQ(kroNetConfigSetDefaultRoute(&kRouter), 0) << rounds;
+    }
+  });
+  EXPECT_GT(rounds, 6) << "a request makes three of these calls";
+  EXPECT_EQ(Routes(), "default via 10.7.0.1 dev eth0\n");
 }
 
 TEST_F(RouteConfig, RoutesLeadToNetworksAndHosts) {
