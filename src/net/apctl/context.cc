@@ -68,7 +68,6 @@ Transition KroNetApctlContext::_kro_net_apctl_stopped() {
     case kStartRequest:
       return {KRO_NET_APCTL_STATE_APSTARTING, KRO_NET_APCTL_CAUSE_START_REQUEST};
     case kRetry:
-      RenewSettings();
       return {KRO_NET_APCTL_STATE_APSTARTING, KRO_NET_APCTL_CAUSE_RETRY};
     default:
       return Stay();
@@ -97,18 +96,9 @@ Transition KroNetApctlContext::_kro_net_apctl_started() {
       return TearDown(KRO_NET_APCTL_CAUSE_STOP_REQUEST);
     case kRestartRequest:
       return TearDown(KRO_NET_APCTL_CAUSE_RESTART_REQUEST);
-    case kDisabled:
-      return TearDown(KRO_NET_APCTL_CAUSE_ERROR, KRO_NET_APCTL_ERROR_DISABLED);
     default:
       return TearDown(KRO_NET_APCTL_CAUSE_ERROR, failure());
   }
-}
-
-void KroNetApctlContext::RenewSettings() {
-  KroNetApctlStartConf conf;
-  if (_kro_net_apctl_get_setting(&conf) != 0) return;
-  base::Lock hold(lock);
-  conf_ = conf;
 }
 
 int32_t KroNetApctlContext::_kro_net_apctl_start() {

@@ -41,9 +41,6 @@ class KroNetApctlContext final : public StateMachine {
   // The state "started": waits until the access point fails or is to stop.
   Transition _kro_net_apctl_started();
 
-  // Reads the console's settings again, for a retry. If they are wrong now, the old ones stay in
-  // force.
-  void RenewSettings() EXCLUDES(lock);
   // Brings the interface up and lets the driver start the access point, as yet without an address.
   int32_t _kro_net_apctl_start() EXCLUDES(lock);
   int32_t _kro_net_apctl_start_dhcps(KroNetInAddr address);

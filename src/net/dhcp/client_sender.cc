@@ -20,9 +20,7 @@ void ClientSender::SendDiscover(KroNetInAddr preferred) const {
 
 void ClientSender::SendRequest(const Lease& offer) const {
   MessageWriter message = BeginAnswer(MessageType::kRequest, offer);
-  message.AddWantedOptions(
-      {Option::kNetmask, Option::kRouter, Option::kDomainName, Option::kDnsServers});
-  dhcp_snd_msg(message, ipadr_broad);
+  SendWithWishes(message);
 }
 
 void ClientSender::SendDecline(const Lease& offer) const {
@@ -33,6 +31,12 @@ void ClientSender::SendDecline(const Lease& offer) const {
 void ClientSender::SendRenewal(const Lease& lease, KroNetInAddr server) const {
   MessageWriter message = Begin(MessageType::kRequest, lease.address);
   dhcp_snd_msg(message, server);
+}
+
+void ClientSender::SendConfirmation(const Lease& lease) const {
+  MessageWriter message = Begin(MessageType::kRequest, ipadr_any);
+  message.AddAddresses(Option::kRequestedAddress, {lease.address});
+  SendWithWishes(message);
 }
 
 void ClientSender::SendRelease(const Lease& lease) const {
@@ -60,6 +64,12 @@ MessageWriter ClientSender::BeginAnswer(MessageType type, const Lease& offer) co
   message.AddAddresses(Option::kRequestedAddress, {offer.address});
   message.AddAddresses(Option::kServerId, {offer.server_id});
   return message;
+}
+
+void ClientSender::SendWithWishes(MessageWriter& request) const {
+  request.AddWantedOptions(
+      {Option::kNetmask, Option::kRouter, Option::kDomainName, Option::kDnsServers});
+  dhcp_snd_msg(request, ipadr_broad);
 }
 
 void ClientSender::dhcp_snd_msg(MessageWriter& message, KroNetInAddr to) const {

@@ -44,6 +44,8 @@ class ClientSender {
   void SendDecline(const Lease& offer) const;
   // Asks for the lease to be extended: one server, or all of them with ipadr_broad.
   void SendRenewal(const Lease& lease, KroNetInAddr server) const;
+  // Asks all servers whether the lease holds in their network.
+  void SendConfirmation(const Lease& lease) const;
   // Gives the lease back.
   void SendRelease(const Lease& lease) const;
 
@@ -53,6 +55,7 @@ class ClientSender {
  private:
   MessageWriter Begin(MessageType type, KroNetInAddr own_address) const;
   MessageWriter BeginAnswer(MessageType type, const Lease& offer) const;
+  void SendWithWishes(MessageWriter& request) const;
   void dhcp_snd_msg(MessageWriter& message, KroNetInAddr to) const;
 
   const ClientSockets& sockets_;

@@ -163,6 +163,11 @@ int32_t kroNetDhcpStop(int32_t interface) {
   return units_left;
 }
 
+void net::dhcp::ConfirmLease(int32_t interface) {
+  base::Lock hold(dhcp_lock());
+  if (CheckRunning(interface) == 0) context->Find(interface)->ConfirmLease();
+}
+
 int32_t kroNetDhcpGetInfo(int32_t interface, KroNetDhcpInfo* info) {
   return GetInfo(interface, info, &Unit::info);
 }

@@ -109,6 +109,15 @@ int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* ar
 // is given back to its server, that takes half a second. Returns how many units are still running.
 int32_t kroNetDhcpStop(int32_t interface);
 
+namespace net::dhcp {
+
+// Makes sure that an interface's lease still holds, after its link has been away: it may lead to
+// another network now. If the lease doesn't hold there, it is lost: the callback gets kLeaseLost,
+// and the unit looks for a server again. Does nothing if there is no unit, or if it has no lease.
+void ConfirmLease(int32_t interface);
+
+}  // namespace net::dhcp
+
 // Tells the state of an interface's unit, and its lease.
 int32_t kroNetDhcpGetInfo(int32_t interface, KroNetDhcpInfo* info);
 // Tells whether an interface's unit has an auto-IP address.

@@ -20,6 +20,8 @@ constexpr int kQuickDiscoversAtStart = 15;
 // How many DISCOVERs follow the first one every two seconds when the client has lost a lease and
 // looks for a server again.
 constexpr int kQuickDiscoversAfterLoss = 3;
+// How often the client asks every two seconds whether its lease holds in the network it is in now.
+constexpr int kQuickConfirmations = 4;
 // The time between all further DISCOVERs.
 constexpr auto kSlowDiscoverTime = 20s;
 constexpr int kMostRequests = 4;
@@ -73,7 +75,8 @@ Unit::Unit(const InterfaceInfo& interface, const KroNetDhcpParam& parameters, Li
       state_timer_(timers),
       arp_timer_(timers),
       t1_timer_(timers),
-      t2_timer_(timers) {}
+      t2_timer_(timers),
+      confirmation_timer_(timers) {}
 
 void Unit::dhcp_init() {
   dhcp_clear();
@@ -89,6 +92,21 @@ void Unit::dhcp_init() {
   const bool autoip_only = HasFlag(KRO_NET_DHCP_FLAG_AUTOIP_ONLY);
   if (autoip_only || HasFlag(KRO_NET_DHCP_FLAG_AUTOIP_TOO)) autoip_.start_autoip();
   if (!autoip_only) dhcp_discover();
+}
+
+// A server that doesn't know the lease may keep silent. But it makes an offer to whoever looks for
+// a server. So from the second time on this does that too, and an offer counts as a refusal.
+void Unit::ConfirmLease(int asked) {
+  if (!HasLease()) return;
+  state_ = KRO_NET_DHCP_STATE_REBINDING;
+  if (asked == 0) {
+    listener_.Tell(KRO_NET_DHCP_EVENT_REBINDING);
+    sender_.get_new_xid();
+  }
+  sender_.SendConfirmation(lease_);
+  if (asked > 0) sender_.SendDiscover(lease_.address);
+  const milliseconds delay = asked < kQuickConfirmations ? Around(2s, 500ms) : kSlowDiscoverTime;
+  confirmation_timer_.dhcp_timeout(delay, [this, asked] { ConfirmLease(asked + 1); });
 }
 
 void Unit::dhclient_stop() {
@@ -109,12 +127,12 @@ void Unit::dhcp_recv(const Message& message) {
     case KRO_NET_DHCP_STATE_REQUESTING:
       if (arp_timer_.armed()) break;
       if (message.type == MessageType::kAck) CheckAddress(message);
-      if (IsNakOfOurServer(message)) StartOver();
+      if (IsRefusal(message)) StartOver();
       break;
     case KRO_NET_DHCP_STATE_RENEWING:
     case KRO_NET_DHCP_STATE_REBINDING:
       if (message.type == MessageType::kAck) Extend(message);
-      if (IsNakOfOurServer(message)) dhcp_init();
+      if (IsRefusal(message)) dhcp_init();
       break;
     case KRO_NET_DHCP_STATE_INIT:
     case KRO_NET_DHCP_STATE_BOUND:
@@ -146,13 +164,17 @@ KroNetDhcpAutoipInfo Unit::autoip_info() const {
           .netmask = autoip_.address() == 0 ? 0 : kroNetNtohl(AutoIp::kNetmask)};
 }
 
-bool Unit::IsNakOfOurServer(const Message& message) const {
-  return message.type == MessageType::kNak &&
+bool Unit::IsRefusal(const Message& message) const {
+  if (message.type == MessageType::kOffer) return confirmation_timer_.armed();
+  if (message.type != MessageType::kNak) return false;
+  return state_ == KRO_NET_DHCP_STATE_REBINDING ||
          message.server_id.value_or(message.header.server_address) == offer_.server_id;
 }
 
 void Unit::dhcp_clear() {
-  for (Timer* timer : {&state_timer_, &arp_timer_, &t1_timer_, &t2_timer_}) timer->dhcp_timecan();
+  for (Timer* timer : {&state_timer_, &arp_timer_, &t1_timer_, &t2_timer_, &confirmation_timer_}) {
+    timer->dhcp_timecan();
+  }
   offer_ = {};
   lease_ = {};
 }
@@ -242,6 +264,7 @@ void Unit::StartOver() {
 }
 
 void Unit::set_lease_timeouts() {
+  confirmation_timer_.dhcp_timecan();
   const auto arm = [](Timer& timer, uint32_t time, auto action) {
     timer.dhcp_timecan();
     if (!is_infinity(time)) timer.dhcp_timeout(seconds(time), action);

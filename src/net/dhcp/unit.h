@@ -47,6 +47,9 @@ class Unit {
   // Forgets the offer and the lease, and looks for a server anew. So it begins the search, and
   // begins it again after every failure and after every DISCOVER without an answer.
   void dhcp_init();
+  // Asks all servers whether the lease still holds, because the interface may be in another network
+  // now. Goes on asking until one of them answers: `asked` says how often it has asked before.
+  void ConfirmLease(int asked = 0);
   // Ends the unit: gives the lease back, if that is wanted, and removes what the unit has set. No
   // call may follow.
   void dhclient_stop();
@@ -63,7 +66,9 @@ class Unit {
  private:
   bool HasFlag(KroNetDhcpFlag flag) const { return (parameters_.flags & flag) != 0; }
   bool HasLease() const { return state_ >= KRO_NET_DHCP_STATE_BOUND; }
-  bool IsNakOfOurServer(const Message& message) const;
+  // Returns true if a server refuses the address that the unit has asked for. If the unit has asked
+  // all servers, any of them can refuse.
+  bool IsRefusal(const Message& message) const;
 
   // Forgets the offer and the lease, and cancels all timers.
   void dhcp_clear();
@@ -107,12 +112,13 @@ class Unit {
   KroNetDhcpState state_ = KRO_NET_DHCP_STATE_INIT;
   int quick_discovers_left_;
   std::chrono::seconds restart_pause_ = {};
-  Lease offer_;  // kept during the lease, because only a NAK of its server counts
+  Lease offer_;  // kept during the lease, because only its server can refuse a renewal
   Lease lease_;
   Timer state_timer_;  // the next DISCOVER, the next REQUEST, or the end of the lease
   Timer arp_timer_;
   Timer t1_timer_;
   Timer t2_timer_;
+  Timer confirmation_timer_;  // armed while the unit waits for an answer to ConfirmLease
 };
 
 }  // namespace net::dhcp

@@ -1,5 +1,8 @@
 #include "net/netctl/context.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "net/libnet/interface_name.h"
 #include "net/netctl/settings.h"
 #include "platform/log.h"
@@ -7,11 +10,9 @@
 namespace net::ctl {
 namespace {
 
-// Only the first error is logged: in retry mode they would fill the log. The most common reason on
-// a new device is an interface with another name, which the error's number doesn't tell.
-void PrintFirstError(int32_t error, int32_t device) {
-  static std::atomic<bool> printed = false;
-  if (printed.exchange(true)) return;
+// The most common reason on a new device is an interface with another name, which the error's
+// number doesn't tell.
+void PrintError(int32_t error, int32_t device) {
   platform::Log("\n*** network error happened: 0x%x ***\n", error);
   const int32_t interface = device == KRO_NET_CTL_DEVICE_WIFI ? KRO_NET_IF_WLAN0 : KRO_NET_IF_ETH0;
   if (kroNetGetNameToIndex(interface) == kNotPresent) {
@@ -77,9 +78,20 @@ void KroNetCtlContext::ServeScanRequest() {
 }
 
 void KroNetCtlContext::Report(int32_t old_state, const Transition& step) {
-  if (step.cause == KRO_NET_CTL_CAUSE_ERROR) PrintFirstError(step.value, connection().conf.device);
-  if (step.cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) PrintAddress(connection().ip->address);
+  if (step.cause == KRO_NET_CTL_CAUSE_ERROR && IsNews(step.value)) {
+    PrintError(step.value, connection().conf.device);
+  }
+  if (step.cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) {
+    PrintAddress(connection().ip->address);
+    logged_errors_ = {};
+  }
   StateMachine::Report(old_state, step);
+}
+
+bool KroNetCtlContext::IsNews(int32_t error) {
+  const auto place = std::ranges::find_if(
+      logged_errors_, [=](int32_t logged) { return logged == 0 || logged == error; });
+  return place != logged_errors_.end() && std::exchange(*place, error) == 0;
 }
 
 int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context, platform::Deadline deadline) {
@@ -89,8 +101,6 @@ int32_t _kro_net_ctl_wait_event(KroNetCtlContext& context, platform::Deadline de
       return 0;
     case kFailure:
       return context.failure();
-    case kDisabled:
-      return KRO_NET_CTL_ERROR_NETWORK_DISABLED;
     default:
       return KRO_NET_CTL_ERROR_INTERRUPTED;
   }

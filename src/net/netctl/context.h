@@ -82,7 +82,11 @@ class KroNetCtlContext final : public StateMachine {
   int32_t TakeLinkFailure() override;
   void ServeScanRequest() override;
   void Report(int32_t old_state, const Transition& step) override;
+  // Returns true if the error hasn't been logged since the last address. In retry mode the same
+  // error may come every second, and would fill the log.
+  bool IsNews(int32_t error);
 
+  std::array<int32_t, 16> logged_errors_ = {};  // free places are 0
   Connection connection_ GUARDED_BY(lock);
   std::array<ElementBlock, 2> join_elements_ GUARDED_BY(lock);
 };
@@ -116,9 +120,9 @@ Transition _kro_net_ctl_ipobtained(KroNetCtlContext& context);
 // Brings the interface up, unless the connection has done so already, and waits for its link: until
 // a cable is plugged in, or until an access point is joined.
 int32_t _kro_net_ctl_connect(KroNetCtlContext& context);
-// Notes that the link is gone, and leaves the access point if there is one. Despite its name it
-// keeps the address and leaves the interface up.
-void _kro_net_ctl_disconnect(KroNetCtlContext& context);
+// Notes that the link is gone, and leaves the access point if there is one. The interface stays up
+// and keeps its address.
+void LeaveLink(KroNetCtlContext& context);
 // Takes the link events of the connection's interface. Returns the error that they mean, or 0 if
 // there were none.
 int32_t TakeLinkEvents(KroNetCtlContext& context);
@@ -140,6 +144,9 @@ int32_t JoinAccessPoint(KroNetCtlContext& context);
 // the interface has it. That can take any time: DHCP and PPPoE go on trying. After a failure
 // neither of them is running any more.
 int32_t ObtainAddress(KroNetCtlContext& context);
+// Makes sure that the address still holds, after a lost link has been restored. If it doesn't, that
+// is a failure of the connection, which comes a moment later.
+void ConfirmAddress(const Connection& connection);
 // Reads the address, the default route and the DNS servers that are in force now.
 IpInfo _kro_net_ctl_get_ip_info(const Connection& connection);
 // Ends DHCP or PPPoE, and removes the interface's addresses, the default route and the DNS servers.

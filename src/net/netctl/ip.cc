@@ -164,6 +164,10 @@ int32_t ObtainAddress(KroNetCtlContext& context) {
   return result;
 }
 
+void ConfirmAddress(const Connection& connection) {
+  if (connection.conf.ip_method == KRO_NET_CTL_IP_DHCP) dhcp::ConfirmLease(connection.interface);
+}
+
 // Leaves 0 in each field that can't be read.
 IpInfo _kro_net_ctl_get_ip_info(const Connection& connection) {
   const bool pppoe = connection.conf.ip_method == KRO_NET_CTL_IP_PPPOE;

@@ -97,7 +97,7 @@ int32_t _kro_net_ctl_connect(KroNetCtlContext& context) {
   return 0;
 }
 
-void _kro_net_ctl_disconnect(KroNetCtlContext& context) {
+void LeaveLink(KroNetCtlContext& context) {
   context.Update([](Connection& connection) { connection.link_up = false; });
   if (context.connection().interface == KRO_NET_IF_WLAN0) {
     kroNetConfigWlanInfraLeave(KRO_NET_IF_WLAN0);

@@ -4,8 +4,8 @@
 //
 // If the link is lost while the address is being obtained, the machine goes back to connecting, and
 // the interface stays up. It does the same if a Wi-Fi link is lost later; then the address stays
-// too, and the next state after connecting is obtained. Every other failure, and a disconnect
-// request, removes everything and leads to disconnected.
+// too, and the next state after connecting is obtained, while DHCP asks whether the address holds.
+// Every other failure, and a disconnect request, removes everything and leads to disconnected.
 
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
@@ -19,7 +19,7 @@ bool IsWifiLinkLoss(int32_t error) {
 
 Transition Reconnect(KroNetCtlContext& context, int32_t lost_link_error) {
   context.lost_link_error = lost_link_error;
-  _kro_net_ctl_disconnect(context);
+  LeaveLink(context);
   return {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_CAUSE_LINK_LOST};
 }
 
@@ -27,7 +27,7 @@ Transition TearDown(KroNetCtlContext& context, int32_t error) {
   // If there is no interface yet, nothing has been set, and the routes that exist belong to others.
   if (const int32_t interface = context.connection().interface; interface != kNoInterface) {
     _kro_net_ctl_stop_all_submodules(context);
-    _kro_net_ctl_disconnect(context);
+    LeaveLink(context);
     context.interfaces().BringDown(interface);
   }
   context.lost_link_error = 0;
@@ -74,7 +74,9 @@ Transition _kro_net_ctl_connecting(KroNetCtlContext& context) {
     return TearDown(context, link_stays_lost ? context.lost_link_error : result);
   }
   context.lost_link_error = 0;
-  const bool has_address = context.connection().ip.has_value();
+  const Connection connection = context.connection();
+  const bool has_address = connection.ip.has_value();
+  if (has_address) ConfirmAddress(connection);
   return {has_address ? KRO_NET_CTL_STATE_IPOBTAINED : KRO_NET_CTL_STATE_IPOBTAINING,
           KRO_NET_CTL_CAUSE_LINK_UP};
 }

@@ -69,8 +69,14 @@ bool InterfaceWatch::HasLostInterface() const {
 }
 
 void InterfaceWatch::Collect(int32_t timeout) {
-  kroNetEventCallbackWaitCB(timeout, nullptr, 0);
+  const bool has_news = kroNetEventCallbackWaitCB(timeout, nullptr, 0) == 0;
   if (some_may_have_gone_) some_may_have_gone_ = !NoteWhichHaveGone();
+  wants_second_look_ = has_news || some_may_have_gone_;
+}
+
+void InterfaceWatch::PutBack(int32_t interface, uint64_t events) {
+  interfaces_[interface].events |= events;
+  wants_second_look_ = true;
 }
 
 uint64_t InterfaceWatch::Take(int32_t interface, uint64_t wanted) {

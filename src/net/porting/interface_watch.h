@@ -29,9 +29,12 @@ class InterfaceWatch {
   // Returns those of the `wanted` events that Collect has fetched, and forgets them.
   uint64_t Take(int32_t interface, uint64_t wanted);
   // Hands back events that the caller couldn't deal with, so that the next Take returns them again.
-  void PutBack(int32_t interface, uint64_t events) { interfaces_[interface].events |= events; }
+  void PutBack(int32_t interface, uint64_t events);
   // Forgets all events that have come in so far.
   void Discard();
+  // Returns true if something has happened that Collect or its caller may not have been able to
+  // read. No other event would tell of it, so the caller should collect again after a while.
+  bool wants_second_look() const { return wants_second_look_; }
 
   // Brings the interface up, and returns when it has reported that it is up. Returns the error that
   // it reports instead, or net::kTimedOut if it reports nothing for three seconds.
@@ -64,6 +67,7 @@ class InterfaceWatch {
 
   std::array<Interface, KRO_NET_IF_COUNT> interfaces_;
   bool some_may_have_gone_ = false;
+  bool wants_second_look_ = false;
 };
 
 }  // namespace net

@@ -1,4 +1,4 @@
-// A recursive mutex for the network library's clients.
+// A recursive mutex for clients of the network library. Nothing in this process calls this.
 #pragma once
 
 #include <pthread.h>

@@ -1,5 +1,6 @@
-// Reads settings. The updater uses the functions that begin with "kroNet", and the network those in
-// the namespace `net`. Results: system/regmgr/regmgr.h.
+// Reads settings. The network uses the functions in the namespace `net`. Those that begin with
+// "kroNet" are for its clients: the updater calls kroNetRegMgrGetYnEnv, and nothing in this process
+// calls the other eight. Results: system/regmgr/regmgr.h.
 //
 // Every text that is read ends with a zero byte. If a setting fills its buffer, its last character
 // is lost.

@@ -11,8 +11,7 @@
 namespace net {
 namespace {
 
-// How often the setting that enables the machine is looked at.
-constexpr std::chrono::seconds kSettingInterval(1);
+constexpr std::chrono::seconds kSecondLook(1);  // see InterfaceWatch::wants_second_look
 // From the end of a run to the next in retry mode; RetryPacing may add to it.
 constexpr std::chrono::milliseconds kRetryDelay(100);
 
@@ -85,7 +84,9 @@ void StateMachine::Run() {
 }
 
 void StateMachine::RunStates() {
-  UpdateEnabled();
+  int32_t enabled = 0;
+  ReadEnabled(&enabled);
+  enabled_ = enabled != 0;
   for (;;) {
     const Transition step = RunState(state_);
     if (terminated_) return;
@@ -113,11 +114,10 @@ Event StateMachine::Wait(platform::Deadline deadline) {
       failure_ = error;
       return kFailure;
     }
-    UpdateEnabled();
-    if (!enabled_) return kDisabled;
     if (platform::Now() >= deadline) return kNoEvent;
-    events_.Wait(kRunEvents | kScanRequest | kInterfaceNews,
-                 std::min(deadline, platform::After(kSettingInterval)));
+    const auto second_look =
+        interfaces_.wants_second_look() ? platform::After(kSecondLook) : platform::kNever;
+    events_.Wait(kRunEvents | kScanRequest | kInterfaceNews, std::min(deadline, second_look));
   }
 }
 
@@ -131,16 +131,12 @@ Event StateMachine::WaitIdle() {
 
 Event StateMachine::WaitForRequestOrRetry() {
   for (;;) {
-    const auto pause = enabled_ ? kRetryDelay : kSettingInterval;
+    const bool retries = enabled_ && retry_mode();
     events_.Wait(kIdleEvents | kScanRequest,
-                 retry_mode() ? platform::After(pause) : platform::kNever);
-    const bool was_enabled = enabled_;
-    UpdateEnabled();
+                 retries ? platform::After(kRetryDelay) : platform::kNever);
     ServeOnTheSpot();
     if (const Event event = TakeRequest()) return event;
-    if (!retry_mode()) continue;
-    if (was_enabled && !enabled_) return kDisabled;
-    if (!enabled_) continue;
+    if (!retries) continue;
     if (const Event event = BeginRetry()) return event;
   }
 }
@@ -168,14 +164,6 @@ Event StateMachine::BeginRetry() {
 void StateMachine::EndRun() {
   base::Lock hold(lock);
   ready_ = true;
-}
-
-// A setting that is missing is asked for only once. It stays missing, and the registry logs every
-// question for it.
-void StateMachine::UpdateEnabled() {
-  int32_t enabled = 0;
-  enabled_is_readable_ = enabled_is_readable_ && ReadEnabled(&enabled) == 0;
-  if (enabled_is_readable_) enabled_ = enabled != 0;
 }
 
 bool StateMachine::retry_mode() const {

@@ -3,9 +3,8 @@
 // Requests reach the thread as events. In retry mode it starts again by itself whenever a run has
 // ended. A subclass supplies the states. A run begins and ends in state 0.
 //
-// A request ends the thread's wait at once, and so does news of an interface. Once a second the
-// thread looks whether the settings still enable the machine. A machine that neither runs nor is in
-// retry mode sleeps until the next request.
+// The thread sleeps until there is a request or news of an interface. A machine that the settings
+// switch off refuses every run, and doesn't try again.
 //
 // Locks, in the order in which they are taken: the callback table's, the socket layer's, `lock`,
 // the event flag's. So nobody calls the socket layer while holding `lock`.
@@ -39,8 +38,7 @@ enum Event : uint32_t {
   kAddressObtained = 1 << 5,
   kScanRequest = 1 << 6,    // served during the wait, which then goes on
   kInterfaceNews = 1 << 7,  // served during the wait, which then goes on
-  kDisabled = 1 << 8,       // nobody posts it: the wait itself finds that the setting has changed
-  kRetry = 1 << 9,          // nobody posts it: the wait itself finds that the next retry is due
+  kRetry = 1 << 8,          // nobody posts it: the wait itself finds that the next retry is due
 };
 
 // How a state ends: with the next state, the cause, and a value that depends on the cause. The
@@ -84,12 +82,12 @@ class StateMachine {
   CallbackTable& callbacks() { return callbacks_; }
 
   // The wait of state 0. First it forgets failures and interface events that are left from the last
-  // run. After kStartRequest and kRetry a run begins; after kStopRequest, kRestartRequest,
-  // kDisabled and kTerminate the machine stays in state 0.
+  // run. After kStartRequest and kRetry a run begins; after kStopRequest, kRestartRequest and
+  // kTerminate the machine stays in state 0.
   Event WaitIdle() EXCLUDES(lock);
-  // The wait of all other states. Returns kStopRequest, kRestartRequest, kFailure, kAddressObtained
-  // or kDisabled, or kNoEvent when the deadline has passed. If an interface disappears that the run
-  // uses, that is a failure with the code net::kNotPresent.
+  // The wait of all other states. Returns kStopRequest, kRestartRequest, kFailure or
+  // kAddressObtained, or kNoEvent when the deadline has passed. If an interface disappears that the
+  // run uses, that is a failure with the code net::kNotPresent.
   Event Wait(platform::Deadline deadline = platform::kNever);
   // Forgets those of `events` that are pending, and returns whether there was any.
   bool Take(uint32_t events) { return events_.Take(events) != 0; }
@@ -98,6 +96,7 @@ class StateMachine {
   // The transition of a state that ends where it began. It repeats the cause that has led there.
   Transition Stay() const { return {state_, cause_}; }
 
+  // Returns whether the settings switch the machine on.
   bool enabled() const { return enabled_; }
   int32_t failure() const { return failure_; }
   int32_t priority() const { return priority_; }
@@ -114,7 +113,8 @@ class StateMachine {
   // Runs one state until it ends. Like the other virtual functions, it is called on the state
   // thread.
   virtual Transition RunState(int32_t state) = 0;
-  // Reads the setting that enables the machine.
+  // Reads whether the settings switch the machine on. It is called once, because they never change
+  // while the process runs.
   virtual int32_t ReadEnabled(int32_t* enabled) = 0;
   // Takes the link's events from interfaces(), and returns the error that they mean, or 0.
   virtual int32_t TakeLinkFailure() = 0;
@@ -130,7 +130,6 @@ class StateMachine {
   Event WaitForRequestOrRetry() EXCLUDES(lock);
   Event TakeRequest() EXCLUDES(lock);
   Event BeginRetry() EXCLUDES(lock);
-  void UpdateEnabled();
   bool retry_mode() const EXCLUDES(lock);
 
   std::optional<pthread_t> thread_;
@@ -148,7 +147,6 @@ class StateMachine {
   RetryPacing pacing_;
   int32_t cause_ = 0;
   bool enabled_ = false;
-  bool enabled_is_readable_ = true;
   bool terminated_ = false;
 };
 

@@ -381,7 +381,6 @@ TEST_F(ExchangeTest, AnyServerMayExtendTheLeaseAndThenEndIt) {
   wire_.Send(Reply(kAck + kOtherServer + kHour));  // too late for the renewal
   Expect("REQUEST");
   wire_.Send(Reply(kAck + kHour));
-  wire_.Send(Reply(kNak + kOtherServer));
   EXPECT_EQ(Info().state, KRO_NET_DHCP_STATE_REBINDING);
 
   address_ = "10.7.0.77";
@@ -397,6 +396,45 @@ TEST_F(ExchangeTest, AnyServerMayExtendTheLeaseAndThenEndIt) {
   EXPECT_EQ(events_.Take(), "3");
   wire_.Send(Reply(kNak + kOtherServer));
   EXPECT_EQ(events_.Take(), "5:80411504");
+}
+
+TEST_F(ExchangeTest, ALeaseIsConfirmedAfterTheLinkWasAway) {
+  Bind();
+  net::dhcp::ConfirmLease(KRO_NET_IF_ETH0);
+  Expect("REQUEST");
+  EXPECT_THAT(last_.options(), HasSubstr("350103 32040a070032 370401030f06 3d07"));
+  for (const auto delay : {2s, 2s, 2s, 2s, 20s, 20s}) {
+    const Packet before = last_;
+    Expect("REQUEST", 21s);
+    EXPECT_TRUE(Follows(before, last_, delay - 500ms, delay + 500ms));
+    EXPECT_EQ(wire_.Take().what, "DISCOVER");
+  }
+  wire_.Send(Reply(kAck + kServer + kHour));
+  EXPECT_EQ(events_.Take(), "4 2");
+  wire_.Send(Reply(kOffer + kServer));
+  wire_.Pass(20s);
+  EXPECT_THAT(wire_.TakeAll(), ElementsAre());
+  EXPECT_EQ(Info().state, KRO_NET_DHCP_STATE_BOUND);
+}
+
+TEST_F(ExchangeTest, AnyServerThatIsAskedMayEndTheLease) {
+  const auto confirm = [] { net::dhcp::ConfirmLease(KRO_NET_IF_ETH0); };
+  const auto rebind = [this] { wire_.Pass(3150s); };
+  const std::tuple<std::function<void()>, std::string, std::string> kCases[] = {
+      {confirm, kNak, "4 5:80411504"},
+      {confirm, kOffer, "4 5:80411504"},
+      {rebind, kNak, "3 4 5:80411504"},
+      {rebind, kOffer, "3 4"},
+  };
+  confirm();  // there is no unit yet
+  for (const auto& [ask, answer, events] : kCases) {
+    Bind();
+    ask();
+    for (Packet sent; (sent = wire_.Take()).what == "REQUEST";) last_ = sent;
+    wire_.Send(Reply(answer + kOtherServer));
+    EXPECT_EQ(events_.Take(), events);
+    Stop();
+  }
 }
 
 TEST_F(ExchangeTest, OnlyALeaseIsReleased) {

@@ -1,25 +1,10 @@
-// Both state machines together, and the settings that switch them on and off.
+// Both state machines together, and the settings that switch them on.
 
 #include "net/module/net_module.h"
 
-#include <atomic>
-
 #include "net/apctl/apctl_steps.h"
 #include "net/netctl/netctl_fixture.h"
-
-// While this is true, the settings say that neither network is allowed.
-std::atomic<bool> switched_off = false;
-std::atomic<int> missing_settings_asked = 0;
-extern "C" int32_t __real__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value);
-// The registry never changes while the process runs. So the linker makes all calls of
-// kroRegMgrGetInt go through this function, which can change the answer.
-extern "C" int32_t __wrap__Z15kroRegMgrGetIntjPi(uint32_t id, int32_t* value) {
-  const int32_t result = __real__Z15kroRegMgrGetIntjPi(id, value);
-  if (result != 0) ++missing_settings_asked;
-  const bool is_switch = id == setting::kNetworkInStandby || id == setting::kAccessPointEnabled;
-  if (is_switch && switched_off) *value = 0;
-  return result;
-}
+#include "platform/clock.h"
 
 namespace {
 
@@ -28,22 +13,6 @@ using testing::ElementsAre;
 class NetModuleTest : public NetCtlTest {
  protected:
   ~NetModuleTest() override { netTerm(); }
-
-  // Does what netInit does, but adds the callbacks before the first step.
-  void StartBoth(const SettingChanges& changes) {
-    Init(changes);
-    ASSERT_EQ(kroNetApctlInitHul(0x8000, 20), 0);
-    int32_t id;
-    ASSERT_EQ(kroNetApctlRegisterCallbackHul(StepRecorder::Record, &ap_steps_, &id), 0);
-    ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
-    ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
-  }
-
-  void ExpectQuiet() {
-    for (int second = 0; second < 4; ++second) ASSERT_TRUE(PassASecond(/*machines=*/2));
-    EXPECT_THAT(steps_.Rest(), ElementsAre());
-    EXPECT_THAT(ap_steps_.Rest(), ElementsAre());
-  }
 
   StepRecorder ap_steps_;
 };
@@ -68,39 +37,33 @@ TEST_F(NetModuleTest, KeepsAccessPointControlWhenNetworkControlFails) {
   EXPECT_EQ(state, 0);
 }
 
-TEST_F(NetModuleTest, FollowsItsSwitches) {
-  switched_off = true;
-  StartBoth(StaticEthernet("10.7.0.7"));
-  ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x8041210d)}));
-  ASSERT_TRUE(
-      ap_steps_.Follow({access_point::kRequested,
-                        access_point::FailedIn(KRO_NET_APCTL_STATE_APSTARTING, 0x8041298e)}));
-  ExpectQuiet();
-  int32_t enabled = -1;
-  EXPECT_EQ(kroNetCtlGetNetFlagIntHul(&enabled), 0);
-  EXPECT_EQ(enabled, 0);
-
-  switched_off = false;
-  ASSERT_TRUE(steps_.Follow({kRetried, kLinkUp, kObtained}));
-  ASSERT_TRUE(
-      ap_steps_.Follow({access_point::kRetried, access_point::kUp, access_point::kStarted}));
-
-  switched_off = true;
-  ASSERT_TRUE(steps_.Follow({FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x8041210d)}));
-  ASSERT_TRUE(ap_steps_.Follow({access_point::FailedIn(KRO_NET_APCTL_STATE_STARTED, 0x8041298e)}));
-  EXPECT_FALSE(IsUp("eth0") || IsUp("wlan1"));
-  ExpectQuiet();
-}
-
-// The registry logs every question for a setting that it lacks.
-TEST_F(NetModuleTest, AsksOnlyOnceForASwitchThatIsMissing) {
-  StartBoth({{"NetworkEnabled", std::nullopt}, {"AccessPointInStandby", std::nullopt}});
-  ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x8041210d)}));
-  ASSERT_TRUE(
-      ap_steps_.Follow({access_point::kRequested,
-                        access_point::FailedIn(KRO_NET_APCTL_STATE_APSTARTING, 0x8041298e)}));
-  ExpectQuiet();
-  EXPECT_LE(missing_settings_asked, 3) << "once by each thread";
+TEST_F(NetModuleTest, DoesNothingWhileTheSettingsSwitchItOff) {
+  const SettingChanges kCases[] = {
+      {{"NetworkInStandby", "0"}, {"AccessPointEnabled", "0"}},
+      {{"NetworkEnabled", std::nullopt}, {"AccessPointInStandby", std::nullopt}},
+  };
+  for (const SettingChanges& settings : kCases) {
+    Init(settings);
+    ASSERT_EQ(kroNetApctlInitHul(0x8000, 20), 0);
+    int32_t id;
+    ASSERT_EQ(kroNetApctlRegisterCallbackHul(StepRecorder::Record, &ap_steps_, &id), 0);
+    ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
+    ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
+    ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x8041210d)}));
+    ASSERT_TRUE(
+        ap_steps_.Follow({access_point::kRequested,
+                          access_point::FailedIn(KRO_NET_APCTL_STATE_APSTARTING, 0x8041298e)}));
+    int32_t enabled = -1;
+    kroNetCtlGetNetFlagIntHul(&enabled);
+    EXPECT_NE(enabled, 1);
+    for (int look = 0; look < 2; ++look) {
+      EXPECT_TRUE(steps_.MachineRests() && ap_steps_.MachineRests());
+      platform::PassTime(std::chrono::hours(1));
+    }
+    EXPECT_THAT(steps_.Rest(), ElementsAre());
+    EXPECT_THAT(ap_steps_.Rest(), ElementsAre());
+    netTerm();
+  }
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "support/descriptor_shortage.h"
 #include "support/eventually.h"
 #include "support/other_router.h"
+#include "support/output.h"
 #include "support/scripted_pppd.h"
 
 namespace {
@@ -36,6 +37,22 @@ class ConnectionTest : public NetCtlTest {
     EXPECT_EQ(lab::Run("ip route"), "");
     KroNetDnsInfo dns;
     EXPECT_EQ(kroNetGetDnsInfo(&dns, 0), 0);
+  }
+
+  // Connects, and puts another router behind the link while that is lost.
+  void MoveToAnotherNetwork(const char* device, const std::string& world_end,
+                            const std::vector<Step>& after_loss,
+                            const std::vector<Step>& after_return) {
+    Init({{"NetworkDevice", device}});
+    ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));
+    lab::Run("ip -n world address flush dev " + world_end);
+    lab::Run("ip -n world address add 10.9.0.1/24 dev " + world_end);
+    const OtherRouter router("10.9.0.60");
+    lab::Run("ip -n world link set " + world_end + " down");
+    ASSERT_TRUE(steps_.Follow(after_loss));
+    lab::Run("ip -n world link set " + world_end + " up");
+    ASSERT_TRUE(steps_.Follow(after_return));
+    EXPECT_EQ(Text(KRO_NET_CTL_INFO_IP_ADDRESS), "10.9.0.60");
   }
 
   static std::string DhcpLog() { return lab::Run("grep 'DHCP[A-Z]*(' /run/router.log"); }
@@ -129,7 +146,7 @@ TEST_F(ConnectionTest, HeedsACableEventThatItCouldNotReadAtFirst) {
   {
     const DescriptorShortage shortage;
     platform::PostInterfaceEvents(eth0, platform::kEthernetLinkEvent);
-    ASSERT_TRUE(PassASecond());
+    ASSERT_TRUE(AwaitTimedWait(500ms, 1s)) << "the second look";
   }
   ASSERT_TRUE(steps_.Follow({kReplugged}));
 }
@@ -139,7 +156,7 @@ TEST_F(ConnectionTest, WaitsForACableAndThenForAServer) {
   Init();
   ASSERT_EQ(kroNetCtlConnectHul(), 0);
   ASSERT_TRUE(steps_.Follow({kRequested}));
-  ASSERT_TRUE(PassASecond());
+  ASSERT_TRUE(steps_.MachineRests());
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_LINK), 0);
   EXPECT_EQ(Text(KRO_NET_CTL_INFO_ETHER_ADDR), "80412108");
   ASSERT_TRUE(Disconnects(KRO_NET_CTL_STATE_CONNECTING));
@@ -207,7 +224,6 @@ TEST_F(ConnectionTest, OverWifiKeepsItsLeaseWhileTheLinkIsLost) {
   KroNetEtherAddr bssid;
   EXPECT_EQ(kroNetCtlGetInfoHul(KRO_NET_CTL_INFO_BSSID, &bssid), 0);
   EXPECT_EQ(bssid, (KroNetEtherAddr{2, 0, 0x5e, 0, 0, 1}));
-  const std::string dhcp_before = DhcpLog();
 
   lab::Run("ip -n world link set ap0 down");
   ASSERT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED)}));
@@ -219,7 +235,10 @@ TEST_F(ConnectionTest, OverWifiKeepsItsLeaseWhileTheLinkIsLost) {
   lab::AwaitLink("ap0");
   lab::Run("ping -c1 10.8.0.1");
   EXPECT_THAT(lab::Run("ip route"), HasSubstr("default via 10.8.0.1"));
-  EXPECT_EQ(DhcpLog(), dhcp_before);
+  EXPECT_TRUE(Eventually([] { return lab::Run("grep -c DHCPACK /run/router.log") == "2\n"; }))
+      << "DHCP has asked whether the lease holds";
+  EXPECT_TRUE(steps_.MachineRests());
+  EXPECT_THAT(steps_.Rest(), ElementsAre());
   EXPECT_THAT(reports.Rest(), ElementsAre());
 
   std::filesystem::remove(device_.folder() / "access_points");
@@ -229,6 +248,16 @@ TEST_F(ConnectionTest, OverWifiKeepsItsLeaseWhileTheLinkIsLost) {
   ExpectNothingLeft("wlan0");
   EXPECT_THAT(reports.Next(1), ElementsAre(1));
   kroNetCtlTermHul();
+}
+
+TEST_F(ConnectionTest, TakesANewAddressWhenItsCableLeadsToAnotherRouter) {
+  MoveToAnotherNetwork("0", "srv0", {kUnplugged, kRetried}, {kLinkUp, kObtained});
+}
+
+TEST_F(ConnectionTest, TakesANewAddressWhenItsAccessPointLeadsToAnotherRouter) {
+  MoveToAnotherNetwork("1", "ap0", {LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED)},
+                       {kLinkRestored, FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x80411504), kRetried,
+                        kLinkUp, kObtained});
 }
 
 TEST_F(ConnectionTest, OverWifiTakesNoLossFromBeforeTheJoinForANewOne) {
@@ -246,7 +275,7 @@ TEST_F(ConnectionTest, OverWifiTakesNoLossFromBeforeTheJoinForANewOne) {
   ASSERT_EQ(kroNetCtlRegisterCallbackHul(lose_again, nullptr, &id), 0);
   kLose();
   ASSERT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED), kLinkRestored}));
-  ASSERT_TRUE(PassASecond());
+  ASSERT_TRUE(steps_.MachineRests());
   EXPECT_TRUE(Disconnects());
 }
 
@@ -255,12 +284,22 @@ TEST_F(ConnectionTest, OverWifiNeedsTheNetworkAndItsKey) {
   const std::pair<KroNetCtlConnectConf, uint32_t> kCases[] = {
       {WifiConf("Home", 2, "not the key"), 0x80411603},
       {WifiConf("Nowhere", 0, ""), 0x80411601},
+      {WifiConf("Home", 2, "not the key either"), 0x80411603},
   };
-  for (const auto& [conf, error] : kCases) {
-    ASSERT_EQ(kroNetCtlConnectConfHul(&conf), 0);
-    EXPECT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, error)}));
-    ExpectNothingLeft("wlan0");
-  }
+  std::vector<testing::AssertionResult> failures;
+  const std::string log = CapturedOutput([&] {
+    for (const auto& [conf, error] : kCases) {
+      kroNetCtlConnectConfHul(&conf);
+      failures.push_back(
+          steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, error)}));
+    }
+  });
+  for (const auto& failure : failures) EXPECT_TRUE(failure);
+  EXPECT_EQ(log,
+            "\n*** network error happened: 0x80411603 ***\n"
+            "\n*** network error happened: 0x80411601 ***\n")
+      << "each error once";
+  ExpectNothingLeft("wlan0");
 }
 
 TEST_F(ConnectionTest, ByAossTakesTheFirstNetworkThatAnEntryNames) {

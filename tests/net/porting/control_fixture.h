@@ -2,18 +2,16 @@
 #pragma once
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
-#include <algorithm>
-#include <chrono>
+#include <atomic>
 #include <ostream>
-#include <utility>
 #include <vector>
 
 #include "lab/network_lab.h"
 #include "net/libnet/started.h"
-#include "platform/wait.h"
-#include "support/eventually.h"
 #include "support/inbox.h"
+#include "support/resting_thread.h"
 #include "support/sample_settings.h"
 #include "system/regmgr/regmgr.h"
 
@@ -34,8 +32,14 @@ class StepRecorder : public Inbox<Step> {
  public:
   // A callback that records the steps. Its argument is the recorder.
   static void Record(int32_t from, int32_t to, int32_t cause, int32_t value, int32_t, void* self) {
-    static_cast<StepRecorder*>(self)->Put({from, to, cause, Code(value)});
+    auto& recorder = *static_cast<StepRecorder*>(self);
+    recorder.machine_ = gettid();
+    recorder.Put({from, to, cause, Code(value)});
   }
+
+  // Waits until the state machine, which has made a step before, has dealt with all that has
+  // happened.
+  bool MachineRests() const { return ComesToRest(machine_); }
 
   // Returns whether the next steps are these.
   testing::AssertionResult Follow(const std::vector<Step>& expected) {
@@ -53,6 +57,9 @@ class StepRecorder : public Inbox<Step> {
     }
     return testing::AssertionFailure() << "the steps were " << testing::PrintToString(passed);
   }
+
+ private:
+  std::atomic<pid_t> machine_ = 0;
 };
 
 class ControlTest : public StartedTest {
@@ -63,21 +70,6 @@ class ControlTest : public StartedTest {
   void LoadSettings(const SettingChanges& changes) {
     MakeSampleDevice(device_, changes);
     kroRegMgrModuleStart();
-  }
-
-  // Moves time by a second, and returns when `machines` have noticed that and wait again: those
-  // that run or are to retry look at their settings once a second. So they have dealt with all that
-  // had happened before.
-  static bool PassASecond(int machines = 1) {
-    using std::chrono::seconds;
-    const platform::Deadline next_look = platform::After(seconds(2));
-    platform::PassTime(seconds(1));
-    return Eventually([=] {
-      const platform::Deadline latest = platform::After(seconds(1));
-      return std::ranges::count_if(platform::PendingDeadlines(), [=](platform::Deadline deadline) {
-               return next_look <= deadline && deadline <= latest;
-             }) >= machines;
-    });
   }
 };
 
