@@ -17,7 +17,7 @@ constexpr std::chrono::minutes kMargin{10};
 platform::Deadline LimitOf(KroRtcTick expiry) {
   KroRtcTick now;
   if (kroRtcGetCurrentNetworkTick(&now) < 0) return platform::Now();
-  return platform::After(std::chrono::microseconds(static_cast<int64_t>(expiry - now)) - kMargin);
+  return platform::After(std::chrono::microseconds(static_cast<int64_t>(expiry - now))) - kMargin;
 }
 
 }  // namespace
