@@ -33,16 +33,14 @@ void PlugIn(const std::filesystem::path& device) {
   std::ofstream(device / "root/etc/resolv.conf") << "nameserver 10.7.0.1\n";
 }
 
-OnlineService::OnlineService() : OnlineService(CERTIFICATE) {}
-
-OnlineService::OnlineService(const std::filesystem::path& stem) {
+OnlineService::OnlineService() {
   std::filesystem::remove(kOrders.sun_path);
   const char* const command[] = {"setpriv",
                                  "--pdeathsig=KILL",  //
                                  "nsenter",
                                  "--net=/run/netns/world",  //
                                  LAB "/online_service",
-                                 stem.c_str(),
+                                 CERTIFICATE,
                                  nullptr};
   if (posix_spawnp(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) !=
       0) {
@@ -75,6 +73,9 @@ void OnlineService::Answer(const std::string& name, int status, const std::strin
 void OnlineService::AddHeader(const std::string& name, const std::string& header,
                               const std::string& value) {
   Order("header " + name + " " + header, value);
+}
+void OnlineService::ShowCertificate(const std::filesystem::path& stem) {
+  Order("certificate " + stem.string());
 }
 void OnlineService::Misbehave(const std::string& name, const std::string& fault) {
   Order("misbehave " + name + " " + fault);

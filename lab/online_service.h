@@ -43,8 +43,6 @@ class OnlineService {
   // The service's certificate is for "*.yn.online.lab" and "*.online.lab". ListedAuthority(0) has
   // issued it, so the process trusts it.
   OnlineService();
-  // The service's certificate is in the file STEM.pem and its key in STEM.key.
-  explicit OnlineService(const std::filesystem::path& stem);
   ~OnlineService();
   OnlineService(const OnlineService&) = delete;
   OnlineService& operator=(const OnlineService&) = delete;
@@ -70,6 +68,9 @@ class OnlineService {
   void Answer(const std::string& name, int status, const std::string& text);
   // Adds a header line to the answer with this name until Behave is called.
   void AddHeader(const std::string& name, const std::string& header, const std::string& value);
+  // Shows those who connect another certificate until Behave is called. It is in the file STEM.pem
+  // and its key in STEM.key.
+  void ShowCertificate(const std::filesystem::path& stem);
   // Spoils the answer with this name until Behave is called. `fault` is "half", "empty", "huge",
   // "wrong-types", "nulls", "status-500", "silence", "trickle" (an answer that never ends) or
   // "reset".

@@ -142,6 +142,7 @@ TEST_F(PushClientTest, TriesAtOnceWhenTheWifiLinkIsBack) {
 
 TEST_F(PushClientTest, TellsAFalseServerNothing) {
   Connect();
+  const size_t asked = service_->Requests().size();
   const lab::Credential listed = lab::ListedAuthority(0);
   const lab::Credential unlisted =
       lab::MakeCertificate({.name = "Other", .is_authority = true, .key = listed.key});
@@ -151,13 +152,14 @@ TEST_F(PushClientTest, TellsAFalseServerNothing) {
         lab::MakeCertificate(
             {.name = host, .issuer = issuer, .host_names = {host}, .key = listed.key}),
         device_.folder() / "false");
-    service_.emplace(device_.folder() / "false");
+    service_->ShowCertificate(device_.folder() / "false");
     const size_t ended = output_.Count(kDisconnected);
-    ASSERT_TRUE(RetriesUntil([&] { return output_.Count(kDisconnected) >= ended + 3; }));
-    EXPECT_THAT(service_->Requests(), IsEmpty()) << host;
+    if (ended == 0) service_->CutChannel();  // the one of Connect
+    ASSERT_TRUE(RetriesUntil([&] { return output_.Count(kDisconnected) >= ended + 2; }));
+    EXPECT_EQ(service_->Requests().size(), asked) << host;
   }
-  service_.emplace();
-  EXPECT_TRUE(RetriesUntil([&] { return Count("channel") > 0; }));
+  service_->Behave();
+  EXPECT_TRUE(RetriesUntil([&] { return Count("channel") > 1; }));
 }
 
 TEST_F(PushClientTest, ASessionCanCloseInGoodOrder) {

@@ -268,12 +268,15 @@ TEST_F(PushClientTest, EndsASessionThatIsHandingOnAFlood) {
   EXPECT_EQ(output_.Count(kDisconnected), 1u);
 }
 
-TEST_F(PushClientTest, IsBoundAgainWhicheverCallFailsOnce) {
+// The parameter is the number of a system call.
+class FailedCallTest : public PushClientTest, public testing::WithParamInterface<uint32_t> {};
+
+TEST_P(FailedCallTest, IsBoundAgainWhicheverOneFails) {
   std::atomic<int> calls_before_failure = 0;
   const auto judge = [&](const SystemCall&) {
     return calls_before_failure > 0 && --calls_before_failure == 0 ? EMFILE : 0;
   };
-  InterceptCalls({SYS_socket, SYS_connect, SYS_epoll_create1, SYS_eventfd2}, judge, [&] {
+  InterceptCalls({GetParam()}, judge, [&] {
     Connect();
     for (int call = 1; calls_before_failure == 0; ++call) {
       Heard();
@@ -284,6 +287,9 @@ TEST_F(PushClientTest, IsBoundAgainWhicheverCallFailsOnce) {
     }
   });
 }
+
+INSTANTIATE_TEST_SUITE_P(, FailedCallTest,
+                         testing::Values(SYS_socket, SYS_connect, SYS_epoll_create1, SYS_eventfd2));
 
 TEST_F(PushClientTest, GetsOverAFullHeap) {
   Connect();
