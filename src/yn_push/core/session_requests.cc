@@ -1,6 +1,7 @@
 // How a session sends its requests, and to whom it hands the packets that it receives.
 #include <utility>
 
+#include "yn_manager/service/yn_manager_hul.h"
 #include "yn_push/channel/access_token.h"
 #include "yn_push/core/session.h"
 
