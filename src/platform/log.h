@@ -2,6 +2,10 @@
 //
 // A slow reader of the log can't hold the process up. If it has no room for a text, that text is
 // dropped. Before the next text that gets through, a line tells how many were lost.
+//
+// There is one exception. If standard output is a pipe that another user has made, the process may
+// be unable to open it again. If something else writes to the same pipe, for example this process's
+// standard error, a text can then wait until the reader has made room.
 #pragma once
 
 namespace platform {
