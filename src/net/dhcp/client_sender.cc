@@ -6,7 +6,7 @@
 
 namespace net::dhcp {
 
-void ClientSender::get_new_xid() {
+void ClientSender::DrawXid() {
   const uint32_t last = xid_;
   // Nobody must be able to guess the id, or others could answer in the server's place.
   while (xid_ == last || xid_ == 0) xid_ = platform::RandomNumber();

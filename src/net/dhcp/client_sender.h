@@ -30,9 +30,9 @@ class ClientSender {
 
   const InterfaceInfo& interface() const { return interface_; }
 
-  // Despite its name it returns nothing: it draws a new transaction id for all messages from now
-  // on. The server puts it into its answers, by which they are recognised.
-  void get_new_xid();
+  // Draws a new transaction id for all messages from now on. The server puts it into its answers,
+  // by which they are recognised.
+  void DrawXid();
   uint32_t xid() const { return xid_; }
 
   // Asks all servers for an offer. `preferred` is the address that the client would like to have,

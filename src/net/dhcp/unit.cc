@@ -85,7 +85,7 @@ void Unit::dhcp_init() {
     quick_discovers_left_ = kQuickDiscoversAfterLoss;
     listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, kLeaseLost);
   }
-  if (state_ == KRO_NET_DHCP_STATE_INIT) sender_.get_new_xid();
+  if (state_ == KRO_NET_DHCP_STATE_INIT) sender_.DrawXid();
   // Auto-IP was given up for a lease. That lease is lost, so auto-IP may start again.
   if (autoip_.state() == KRO_NET_DHCP_AUTOIP_GIVEN_UP) autoip_.Stop(KRO_NET_DHCP_AUTOIP_OFF);
 
@@ -101,7 +101,7 @@ void Unit::ConfirmLease(int asked) {
   state_ = KRO_NET_DHCP_STATE_REBINDING;
   if (asked == 0) {
     listener_.Tell(KRO_NET_DHCP_EVENT_REBINDING);
-    sender_.get_new_xid();
+    sender_.DrawXid();
   }
   sender_.SendConfirmation(lease_);
   if (asked > 0) sender_.SendDiscover(lease_.address);
@@ -278,7 +278,7 @@ void Unit::t1_expire(bool first) {
   state_ = KRO_NET_DHCP_STATE_RENEWING;
   if (lease_.server_id == 0) return;
   listener_.Tell(KRO_NET_DHCP_EVENT_RENEWING);
-  sender_.get_new_xid();
+  sender_.DrawXid();
   sender_.SendRenewal(lease_, lease_.server_id);
   const auto [end, t1, t2] = lease_.times;
   if (first && t1 < t2) t1_timer_.dhcp_timeout(HalfOf(t2 - t1), [this] { t1_expire(false); });
@@ -288,7 +288,7 @@ void Unit::t2_expire(bool first) {
   t1_timer_.dhcp_timecan();
   state_ = KRO_NET_DHCP_STATE_REBINDING;
   listener_.Tell(KRO_NET_DHCP_EVENT_REBINDING);
-  sender_.get_new_xid();
+  sender_.DrawXid();
   sender_.SendRenewal(lease_, ipadr_broad);
   const auto [end, t1, t2] = lease_.times;
   if (first && t2 < end) t2_timer_.dhcp_timeout(HalfOf(end - t2), [this] { t2_expire(false); });

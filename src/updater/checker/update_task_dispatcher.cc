@@ -61,7 +61,7 @@ int32_t UpdateTaskDispatcher::PushTask(PatchChecker& checker,
 
 int32_t UpdateTaskDispatcher::Start(const Update::DownloadTask& task) {
   KroDrebTaskId held;
-  return manager_.CreateAndStartTask(task, &held);
+  return manager_.RequestDownload(task, &held);
 }
 
 }  // namespace kro::Updater::Checker

@@ -167,7 +167,7 @@ int32_t kroUpsrvUpdateDoLocalUpdateInt(const KroUpsrvInternalVogInfo* package, i
     return core.task_manager().WithQueue([&](TaskQueue& queue) {
       TaskInfo current;
       queue.CancelTask(queue.GetCurrentTask(&current));
-      return core.task_manager().CreateAndStartTask(download, held);
+      return core.task_manager().RequestDownload(download, held);
     });
   });
 }

@@ -61,7 +61,7 @@ int32_t TaskManager::Initialize() {
   return result;
 }
 
-int32_t TaskManager::CreateAndStartTask(const DownloadTask& download, KroDrebTaskId* held) {
+int32_t TaskManager::RequestDownload(const DownloadTask& download, KroDrebTaskId* held) {
   return initialized_ ? DrebWrapper::RegisterIfNewer(download, held) : kNotInitialized;
 }
 

@@ -24,9 +24,9 @@ class TaskManager {
   int32_t Initialize();
   void Finalize() { queue_.Shutdown(); }
 
-  // Despite its name it makes no task here: it boots the main processor, whose system makes one,
-  // unless the engine already holds a download that is as new (DrebWrapper::RegisterIfNewer).
-  int32_t CreateAndStartTask(const DownloadTask& download, KroDrebTaskId* held);
+  // Boots the main processor, whose system makes a task for the download, unless the engine already
+  // holds one that is as new (DrebWrapper::RegisterIfNewer).
+  int32_t RequestDownload(const DownloadTask& download, KroDrebTaskId* held);
 
   // Calls `work(TaskQueue&)` and returns its result.
   int32_t WithQueue(auto work) { return initialized_ ? work(queue_) : kNotInitialized; }

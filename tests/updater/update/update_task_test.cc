@@ -129,7 +129,7 @@ class TaskManagerTest : public DeviceTest {
 
   bool Boots(const DownloadTask& download) {
     const std::string before = device_.BootRequests();
-    EXPECT_EQ(Code(manager_.CreateAndStartTask(download, &held_)), 0u);
+    EXPECT_EQ(Code(manager_.RequestDownload(download, &held_)), 0u);
     return device_.BootRequests() == before + "8\n";
   }
 
@@ -163,8 +163,8 @@ TEST_F(TaskManagerTest, BootsOnlyForWhatIsNewerThanTheEngineHolds) {
   EXPECT_TRUE(Boots(Patch("01.10")));
   EXPECT_TRUE(Boots(Patch("01.01", With(kContentId, "XX", "YY"))));
   EXPECT_FALSE(Boots(Patch("99.99", unreadable)));
-  EXPECT_EQ(Code(manager_.CreateAndStartTask(Patch("02.00", kContentId, 0), &held_)), 0x80182602u);
-  EXPECT_EQ(Code(manager_.CreateAndStartTask(SystemPackage({}), &held_)), 0x80182602u);
+  EXPECT_EQ(Code(manager_.RequestDownload(Patch("02.00", kContentId, 0), &held_)), 0x80182602u);
+  EXPECT_EQ(Code(manager_.RequestDownload(SystemPackage({}), &held_)), 0x80182602u);
 }
 
 TEST_F(TaskManagerTest, BootsWhenTheHeldSystemVersionCannotBeRead) {
@@ -217,7 +217,7 @@ TEST_F(TaskManagerTest, AsksForNothingWithoutTheEngine) {
   StartLowerFloors(device_);
   kroDrebTerm();
   EXPECT_LT(manager_.Initialize(), 0);
-  EXPECT_EQ(Code(manager_.CreateAndStartTask(SystemPackage({1}), &held_)), 0x80182502u);
+  EXPECT_EQ(Code(manager_.RequestDownload(SystemPackage({1}), &held_)), 0x80182502u);
   EXPECT_EQ(PowerControl::ReleaseHDD("Updater"), -1) << "the disk has been given back";
 }
 
