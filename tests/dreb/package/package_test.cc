@@ -253,6 +253,11 @@ TEST_F(SplitPackageTest, GivesNoByteBeforeItKnowsAllVersions) {
     ASSERT_EQ(later.SetTaskItem(1, 0), 0);
     EXPECT_EQ(Code(later.open("")), 0x8099006d) << "the version is stored";
   }
+  base_reader_.on_open = nullptr;
+  OruParamTransaction::set(1, key::kItemValidators, std::string_view("old\n\n\n"));
+  ASSERT_EQ(reader_.SetTaskItem(1, 0), 0);
+  ReadAt(package_.size() - 1, 1);
+  EXPECT_EQ(result_, 0x8099006d) << "an older program has read the first piece";
 }
 
 TEST_F(SplitPackageTest, ChecksItsManifest) {
