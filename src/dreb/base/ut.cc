@@ -12,6 +12,7 @@
 #include "platform/wait.h"
 #include "system/kernel/time.h"
 #include "system/regmgr/regmgr.h"
+#include "yn/ynext/util/settings.h"
 
 namespace oru {
 namespace {
@@ -52,9 +53,8 @@ int32_t OruUT::getSystemLanguage() {
 }
 
 orustring OruUT::getYnEnv() {
-  char name[17] = {};
-  if (kroRegMgrGetStr(setting::kOnlineEnvironment, name, sizeof name) < 0) return {};
-  return orustring(base::FieldText({name, sizeof name - 1}));
+  char name[KRO_YN_ENV_NAME_SIZE];
+  return kroYnUtilGetEnv(name) < 0 ? orustring() : orustring(name);
 }
 
 bool OruUT::isFakeFinalized() { return IntegerSetting(setting::kFakeFinalized) == 1; }

@@ -10,6 +10,7 @@
 #include "system/digest/hmac.h"
 #include "updater/events/updater_error.h"
 #include "updater/update/console.h"
+#include "yn/ynext/util/settings.h"
 
 namespace kro::Updater::Checker {
 namespace {
@@ -27,8 +28,8 @@ std::string PathSegment(std::string_view text) {
 }
 
 int32_t GetVersionFileUrl(std::string_view title_id, std::string* url) {
-  char environment[17];
-  if (const int32_t result = kroNetRegMgrGetYnEnv(environment)) return result;
+  char environment[KRO_YN_ENV_NAME_SIZE];
+  if (const int32_t result = kroYnUtilGetEnv(environment)) return result;
   const auto host = platform::DeployedHost("patch_host", {.env = environment});
   uint8_t key[32];
   if (!host || !platform::DeployedKey("patch_address_key", key)) {
