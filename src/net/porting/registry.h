@@ -1,6 +1,6 @@
-// Reads settings. The network uses the functions in the namespace `net`. Those that begin with
-// "kroNet" are for its clients: the updater calls kroNetRegMgrGetYnEnv, and nothing in this process
-// calls the other eight. Results: system/regmgr/regmgr.h.
+// Reads settings. The network and the updater use the functions in the namespace `net`. Those that
+// begin with "kroNet" are for the network's clients, and nothing in this process calls them.
+// Results: system/regmgr/regmgr.h.
 //
 // Every text that is read ends with a zero byte. If a setting fills its buffer, its last character
 // is lost.
