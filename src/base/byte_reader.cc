@@ -2,7 +2,7 @@
 
 namespace base {
 
-std::span<const uint8_t> ByteReader::Block(size_t size) {
+std::span<const uint8_t> ByteReader::Block(uint64_t size) {
   if (size > rest_.size()) {
     ok_ = false;
     rest_ = {};

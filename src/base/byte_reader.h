@@ -36,7 +36,7 @@ class ByteReader {
   }
 
   // Returns the next `size` bytes, or none if fewer are left.
-  std::span<const uint8_t> Block(size_t size);
+  std::span<const uint8_t> Block(uint64_t size);
 
   size_t left() const { return rest_.size(); }
   bool ok() const { return ok_; }

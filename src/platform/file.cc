@@ -208,7 +208,9 @@ int32_t Remove(const char* path) {
 uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size) {
   off64_t read = 0;
   off64_t written = 0;
-  while (copy_file_range(from, &read, to, &written, size - written, 0) > 0) continue;
+  constexpr uint64_t kMost = 1 << 30;  // at once
+  while (copy_file_range(from, &read, to, &written, std::min(size - written, kMost), 0) > 0)
+    continue;
   return written;
 }
 

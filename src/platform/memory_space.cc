@@ -25,7 +25,9 @@ namespace platform {
 namespace {
 
 constexpr size_t kAlignment = 16;
-constexpr size_t kLargestSpace = 0xfffffff0;  // records keep sizes in 32 bits
+// Records keep sizes in 32 bits. With half of what these can hold, a size and an alignment can be
+// added even where size_t has no more bits.
+constexpr size_t kLargestSpace = 0x7ffffff0;
 
 constexpr size_t RoundUp(size_t size, size_t alignment) {
   return (size + alignment - 1) & ~(alignment - 1);
@@ -47,16 +49,18 @@ constexpr size_t ClassOf(size_t size) {
 //
 // "before" is the end of the caller's memory in front, too; it says where the block in front begins
 // only while that one is free. A record of size 0 ends the row.
-struct MemorySpace::Block {
+struct alignas(kAlignment) MemorySpace::Block {
   enum Flag : uint32_t { kInUse = 0, kFree = 1, kResting = 2, kAfterFree = 4 };
 
-  Block* before;
-  uint32_t size_and_flags;
+  // Pointers of 4 bytes take 8 here, too, so that the caller's memory is aligned on every machine.
+  alignas(8) Block* before;
+  alignas(8) uint32_t size_and_flags;
   uint32_t seal;
   // The neighbours in its list or stack, while the block is free or resting.
   Block* next;
   Block* previous;
 
+  // What a caller can't use of a block: its size and its seal.
   static constexpr size_t kRecordSize = 8;
   static constexpr size_t kEndSize = 16;  // "before" and the last record
 

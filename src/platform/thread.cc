@@ -35,7 +35,7 @@ timespec DeadlineAfter(std::chrono::microseconds timeout, clockid_t clock) {
   clock_gettime(clock, &time);
   const int64_t nanoseconds = time.tv_nsec + std::chrono::nanoseconds(timeout).count();
   return {.tv_sec = time.tv_sec + nanoseconds / kNanoseconds,
-          .tv_nsec = nanoseconds % kNanoseconds};
+          .tv_nsec = static_cast<long>(nanoseconds % kNanoseconds)};
 }
 
 // The thread sanitizer does not know the calls that lock by a given clock and would report every

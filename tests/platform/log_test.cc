@@ -87,16 +87,22 @@ TEST(Log, FollowsWhereStandardOutputGoes) {
   EXPECT_EQ(CapturedOutput([] { Log("%0*d\n", 5000, 2); }), std::string(4999, '0') + "2\n");
 }
 
+// What the C library's poll() calls: newer kinds of machines have no system call of that name.
+#ifdef SYS_poll
+constexpr uint32_t kPollCall = SYS_poll;
+#else
+constexpr uint32_t kPollCall = SYS_ppoll;
+#endif
+
 TEST(Log, LastWordsWaitForASlowReader) {
   SlowReader reader(OpenPipe);
   for (int i = 0; i < 10'000; ++i) Log("%100d\n", i);
   std::string text;
-  const auto read_when_awaited = [&](const SystemCall& poll) {
-    const bool waits = poll.data.args[2] != 0;
-    if (waits) text += reader.ReadWhatIsThere();
+  const auto read_when_awaited = [&](const SystemCall&) {
+    text += reader.ReadWhatIsThere();
     return 0;
   };
-  InterceptCalls({SYS_poll}, read_when_awaited, [] { LogLastWords("last words\n"); });
+  InterceptCalls({kPollCall}, read_when_awaited, [] { LogLastWords("last words\n"); });
   text += reader.ReadWhatIsThere();
   reader.GiveBack();
   EXPECT_THAT(text, EndsWith("last words\n"));

@@ -168,12 +168,12 @@ TEST(MemorySpaceTest, StaysInsideItsBlock) {
 TEST(MemorySpaceTest, ImpossibleSizesGiveNull) {
   TestSpace space(10'000);
   void* memory = space->Allocate(10);
-  for (const size_t size : {space->size(), size_t{UINT32_MAX}, size_t{1} << 32, SIZE_MAX}) {
+  for (const size_t size : {space->size(), size_t{UINT32_MAX}, SIZE_MAX / 2 + 1, SIZE_MAX}) {
     EXPECT_EQ(space->Allocate(size), nullptr);
     EXPECT_EQ(space->AllocateAligned(64, size), nullptr);
     EXPECT_EQ(space->Reallocate(memory, size), nullptr);
   }
-  EXPECT_EQ(space->AllocateAligned(size_t{1} << 63, 10), nullptr);
+  EXPECT_EQ(space->AllocateAligned(SIZE_MAX / 2 + 1, 10), nullptr);
 }
 
 TEST(MemorySpaceTest, ReallocationStaysInPlaceWhereItCan) {

@@ -24,7 +24,11 @@ std::atomic<int64_t> seconds_behind{0};
 // the kernel's. That is what a wait sees if somebody sets the clock forward right after it has
 // begun.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+#ifdef SYS_clock_gettime64
+  const long result = syscall(SYS_clock_gettime64, clock, time);
+#else
   const long result = syscall(SYS_clock_gettime, clock, time);
+#endif
   if (clock == CLOCK_REALTIME) time->tv_sec -= seconds_behind;
   return static_cast<int>(result);
 }
@@ -157,7 +161,7 @@ TEST(ThreadTest, TinyStackAndForeignPriorityWillDo) {
 TEST(ThreadTest, FailedCreationLeavesTheHandle) {
   pthread_attr_t attributes;
   pthread_attr_init(&attributes);
-  SetStackSize(&attributes, size_t{1} << 60);
+  SetStackSize(&attributes, SIZE_MAX / 8 * 7);
   pthread_t thread = 42;
   EXPECT_EQ(CreateThread(
                 &thread, &attributes, [](void* p) { return p; }, nullptr),

@@ -47,7 +47,7 @@ class TestDevice {
   // Lets time pass for a core process that the test has started as a program of its own. That takes
   // effect a moment later. For code that runs inside the test, call platform::PassTime instead.
   void PassTime(std::chrono::seconds time) const {
-    EXPECT_GT(dprintf(clock_.get(), "%ld\n", time.count()), 0);
+    EXPECT_GT(dprintf(clock_.get(), "%jd\n", intmax_t{time.count()}), 0);
   }
 
  private:

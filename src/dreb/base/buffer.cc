@@ -7,12 +7,12 @@
 
 namespace oru {
 
-int32_t OruBuffer::resize(size_t size) {
+int32_t OruBuffer::resize(uint64_t size) {
   if (size == 0) {
     OruHeap::free(detach());
     return 0;
   }
-  void* block = OruHeap::realloc(begin_, size);
+  void* block = size <= SIZE_MAX ? OruHeap::realloc(begin_, size) : nullptr;
   if (block == nullptr) return kNoMemory;
   begin_ = static_cast<uint8_t*>(block);
   size_ = size;

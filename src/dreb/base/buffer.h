@@ -32,7 +32,7 @@ class OruBuffer {
   int32_t append(const void* first, const void* last) { return append(first, span(first, last)); }
   int32_t append(const void* data, size_t size) { return replaceFrom(size_, data, size); }
   // Bytes that are added have no particular value.
-  int32_t resize(size_t size);
+  int32_t resize(uint64_t size);
   // Makes the buffer a formatted text, as printf does. The terminator counts as one of its bytes.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
   // Makes the buffer a formatted text with the arguments of a function that takes "...".

@@ -14,7 +14,7 @@ constinit std::atomic<HeapAllocator*> the_heap = nullptr;
 
 // Whether a block of that size may be asked for. The framework's sizes have 32 bits, so a larger
 // one would be cut there.
-bool MayFit(size_t size) { return the_heap != nullptr && size <= OruHeap::getSize(); }
+bool MayFit(uint64_t size) { return the_heap != nullptr && size <= OruHeap::getSize(); }
 
 }  // namespace
 
@@ -57,7 +57,7 @@ void* OruHeap::realloc(void* block, size_t size) {
 }
 
 void* OruHeap::calloc(uint32_t count, uint32_t size) {
-  return MayFit(size_t{count} * size) ? the_heap.load()->kro_qam_calloc(count, size) : nullptr;
+  return MayFit(uint64_t{count} * size) ? the_heap.load()->kro_qam_calloc(count, size) : nullptr;
 }
 
 void OruHeap::free(void* block) {

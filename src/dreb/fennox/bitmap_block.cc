@@ -40,7 +40,7 @@ int32_t OruFennoxBitmapBlock::CalcBitmapSize(uint64_t package_size, uint64_t blo
 int32_t OruFennoxBitmapBlock::Attach(uint8_t* bits, uint64_t block_size, uint64_t package_size) {
   uint64_t bytes;
   if (bits == nullptr || CalcBitmapSize(package_size, block_size, bytes) < 0) return kBadArgument;
-  bits_ = {bits, bytes};
+  bits_ = {bits, static_cast<size_t>(bytes)};
   block_size_ = block_size;
   package_size_ = package_size;
   modified_ = false;

@@ -134,7 +134,7 @@ int32_t OruFennoxChunkResolver::Load(OruReader& package, uint64_t offset, uint64
   if (table.resize(size) < 0) return kFennoxNoMemory;
   uint64_t count = 0;
   const int32_t result = package.readOffset(table, offset, &count);
-  return result < 0 ? result : initialize({table.data(), count});
+  return result < 0 ? result : initialize(std::span(table).first(count));
 }
 
 int32_t OruFennoxChunkResolver::initialize(std::span<const uint8_t> bytes) {

@@ -131,7 +131,8 @@ int32_t find_entry(Bytes header, uint32_t id, Entry& entry) {
   const uint32_t flags = Word(record, 12);
   const uint32_t alignment_bits = (flags & 0x3f) + 4;
   // The data of the first entry are the digests of all entries.
-  const bool has_digest = Holds(header, Word(table, 16) + *index * sizeof(Digest), sizeof(Digest));
+  const bool has_digest =
+      Holds(header, uint64_t{Word(table, 16)} + *index * sizeof(Digest), sizeof(Digest));
   if (!has_digest || alignment_bits > 32) return oru::kHeaderTooShort;
   const uint64_t padding = (uint64_t{1} << alignment_bits) - 1;
   entry = {.offset = Word(record, 16),

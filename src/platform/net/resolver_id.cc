@@ -37,7 +37,8 @@ class ResolverId : public SocketWatcher {
     }
     itimerspec time = {};
     if (timeout_microseconds >= 0) {
-      time.it_value = {timeout_microseconds / 1'000'000, timeout_microseconds % 1'000'000 * 1'000};
+      time.it_value = {timeout_microseconds / 1'000'000,
+                       static_cast<long>(timeout_microseconds % 1'000'000 * 1'000)};
       if (timeout_microseconds == 0) time.it_value.tv_nsec = 1;
     }
     return ResultOf(timerfd_settime(timer_.get(), 0, &time, nullptr));

@@ -5,7 +5,8 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
+#include <chrono>
+#include <climits>
 #include <utility>
 
 #include "base/no_destructor.h"
@@ -26,17 +27,16 @@ int ThreadWake() {
 
 // Returns false if the time is over before the socket or the wake descriptor is ready.
 bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
-  using std::chrono::nanoseconds;
+  using std::chrono::milliseconds;
   pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};
-  int count;
-  do {
-    const nanoseconds left =
-        std::max(nanoseconds::zero(), deadline - std::chrono::steady_clock::now());
-    const auto seconds = std::chrono::floor<std::chrono::seconds>(left);
-    const timespec timeout = {seconds.count(), (left - seconds).count()};
-    count = ppoll(watched, std::size(watched), &timeout, nullptr);
-  } while (count < 0 && errno == EINTR);
-  return count != 0;
+  for (;;) {
+    // ppoll() would take nanoseconds. But on 32 bits, _FORTIFY_SOURCE makes it misread them.
+    const int64_t left =
+        std::chrono::ceil<milliseconds>(deadline - std::chrono::steady_clock::now()).count();
+    const int timeout = static_cast<int>(std::clamp<int64_t>(left, 0, INT_MAX));
+    if (poll(watched, std::size(watched), timeout) > 0) return true;
+    if (left <= 0) return false;
+  }
 }
 
 void EndWaits(const Socket& socket, int32_t result) {

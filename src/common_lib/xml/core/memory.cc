@@ -11,12 +11,12 @@ namespace kro::zHro {
 namespace {
 
 // Says where memory comes from. If the allocator is null, that is the standard heap. Each block
-// begins with a copy of this, which says where it has to be given back.
-struct Source {
+// begins with a copy of this, which says where it has to be given back. The caller's memory behind
+// it is aligned for every type.
+struct alignas(16) Source {
   MemAllocator* allocator;
   void* user_data;
 };
-static_assert(sizeof(Source) == 16, "blocks must stay aligned for every type");
 
 // How many bytes a block takes in addition to the size that was asked for: those for its Source,
 // and as many unused ones at the end.

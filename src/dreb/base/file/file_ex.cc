@@ -65,7 +65,8 @@ int32_t OruFileEx::CopyFrom(const OruFileEx& source, uint64_t size) {
   uint64_t done =
       size > block.size() ? platform::CopyInKernel(source.descriptor_, descriptor_, size) : 0;
   for (uint64_t count = 0; done < size; done += count) {
-    int32_t result = source.ReadAt(block.data(), std::min(size - done, block.size()), done, &count);
+    int32_t result =
+        source.ReadAt(block.data(), std::min<uint64_t>(size - done, block.size()), done, &count);
     if (result == 0) result = count > 0 ? WriteAllAt(block.data(), count, done) : kSourceEndedEarly;
     if (result < 0) return result;
   }

@@ -125,7 +125,7 @@ int32_t OruFileUT::truncate2(const char* path, uint64_t size) {
   OruTimer timer;
   timer.start();
   for (uint64_t done = 0; result == 0 && done < size; done += zeros.size()) {
-    result = file.WriteAllAt(zeros.data(), std::min(size - done, zeros.size()), done);
+    result = file.WriteAllAt(zeros.data(), std::min<uint64_t>(size - done, zeros.size()), done);
   }
   if (result == 0) result = file.Close();
   if (result < 0) return result;

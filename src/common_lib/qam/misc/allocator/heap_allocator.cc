@@ -57,7 +57,7 @@ void* HeapAllocator::kro_qam_realloc(void* memory, uint32_t size) {
 }
 
 void* HeapAllocator::kro_qam_calloc(uint32_t count, uint32_t size) {
-  const size_t total = size_t{count} * size;
+  const size_t total = std::min<uint64_t>(uint64_t{count} * size, SIZE_MAX);
   void* memory = Allocate(total, alignof(std::max_align_t));
   if (memory != nullptr) memset(memory, 0, total);
   return memory;
