@@ -1,5 +1,5 @@
 // Mapped memory, with the coprocessor's flags, which aren't Linux's. The protections (PROT_READ and
-// so on) have the same numbers in both.
+// so on) have the same numbers in both. Nothing in this process maps memory.
 #pragma once
 
 #include <cstddef>

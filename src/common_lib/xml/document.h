@@ -1,6 +1,7 @@
 // An XML document in memory, by the library's public interface: build one, look for something in
 // it, and write it as text. To read a document from a text, use document_loader.h or, without
-// keeping it in memory, sax/parser.h.
+// keeping it in memory, sax/parser.h. Nothing in this process makes documents; the main system's
+// transfers do.
 //
 // A function that looks for a node returns invalidNodeId if there is none. A function that makes,
 // moves or changes a node returns an id whose `node` is 0 if it fails, and getStatus says why.

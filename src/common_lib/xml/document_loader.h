@@ -1,4 +1,5 @@
-// Turns an XML text in memory or in a file into a document (dom/doc.h).
+// Turns an XML text in memory or in a file into a document (dom/doc.h). Nothing in this process
+// calls it.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,5 @@
-// Waiting for many non-blocking requests at once; a part of http.h.
+// Waiting for many non-blocking requests at once; a part of http.h. Nothing in this process does
+// that, since all its requests are blocking.
 //
 // A request is made non-blocking with kroHttpSetNonblock and attached to an epoll handle with
 // kroHttpSetEpoll. Where a send or a read would have to wait, it gives kWouldBlock instead. The

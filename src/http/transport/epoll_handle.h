@@ -1,6 +1,7 @@
 // An epoll handle: what a caller waits on for its non-blocking requests (client/http_epoll.h). It
 // is an epoll set of the socket layer, and the ids that the caller has attached, each with an
-// argument of its own. Results are in http/http_error.h, and those of the socket layer.
+// argument of its own. Results are in http/http_error.h, and those of the socket layer. Nothing in
+// this process makes an epoll handle.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // Packet dumps: what an interface sends and receives, as a stream in the pcap format. Results:
-// net_error.h.
+// net_error.h. Nothing in this process makes dumps.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,7 @@
 // Scans for Wi-Fi networks. A request returns at once. Network control (netctl.h) makes the scan,
-// in whatever state it is, and then tells its callbacks with KRO_NET_CTL_CAUSE_SCAN_DONE.
+// in whatever state it is, and then tells its callbacks with KRO_NET_CTL_CAUSE_SCAN_DONE. Nothing
+// in this process asks for a scan. Before network control joins an access point, it scans by
+// itself.
 //
 // There are three kinds of scan: for all networks, for one SSID, and for a list of 2 to 10 SSIDs.
 // The results of each kind are kept until the next scan of that kind begins. While that runs, the

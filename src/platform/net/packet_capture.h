@@ -1,5 +1,5 @@
 // Records the packets on one interface, as a stream in the pcap format. CloseSocket (socket.h) ends
-// a recording.
+// a recording. Nothing in this process makes a recording.
 #pragma once
 
 #include <cstdint>

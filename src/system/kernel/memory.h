@@ -1,5 +1,6 @@
 // Maps files into memory and keeps memory from being swapped out. Flags are the coprocessor's
-// (platform/mapping.h), and the functions return the results that error.h describes.
+// (platform/mapping.h), and the functions return the results that error.h describes. Nothing in
+// this process calls these functions.
 #pragma once
 
 #include <cstddef>

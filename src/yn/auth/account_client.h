@@ -1,6 +1,6 @@
 // The account client. It signs a user in, gets an authorisation code for token_client.h, and uses
 // the access token that token_client.h gets for the code. request.h says how its operations are
-// made.
+// made. This process only asks for the account: users sign in on the main processor.
 //
 //   password --Authenticate--> SSO token --Authorize--> code --grant--> access token
 //   access token --UserInfo--> account            access token --GetTicket--> ticket

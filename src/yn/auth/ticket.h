@@ -1,5 +1,5 @@
 // Reads the tickets that the ticket server gives out, in their versions 2.1, 3.0 and 4.0. ticket.cc
-// describes their format.
+// describes their format. Nothing in this process reads tickets.
 //
 // Any bytes may be given for a ticket, and any thread may call. Nothing is allocated, and no
 // signature is checked.

@@ -1,4 +1,5 @@
-// The condition variable of the framework (qam). It belongs to one mutex.
+// The condition variable of the framework (qam). It belongs to one mutex. Nothing in this process
+// uses it.
 #pragma once
 
 #include <cstdint>

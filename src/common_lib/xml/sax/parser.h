@@ -1,5 +1,6 @@
 // Reads an XML text without keeping it in memory: the parser tells a handler of the caller about
-// each tag and each text that it finds. (Parsers of this kind are called SAX.)
+// each tag and each text that it finds. (Parsers of this kind are called SAX.) Nothing in this
+// process uses it: the updater reads its list with raw_parser.h.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 // The epoll handles of all contexts, from kroHttpCreateEpoll to kroHttpDestroyEpoll. A wait names
 // only its handle, not the context, so the handle is found here. It then lives until the wait ends,
-// even if another thread destroys it meanwhile.
+// even if another thread destroys it meanwhile. Nothing in this process makes an epoll handle.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 // The settings of the kernel's traffic shaper. They are stored and given back, but have no effect
 // on the traffic (platform/net/network_control.h). `flags` is always 0. Results:
-// net/libnet/net_error.h.
+// net/libnet/net_error.h. Nothing in this process calls these functions.
 #pragma once
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 // Tables for engineers, on standard output. A call takes its memory from the main pool, or, if its
 // name ends with "WithMemory", from the named pool whose id it gets. Results:
-// net/libnet/net_error.h; most failures are only printed.
+// net/libnet/net_error.h; most failures are only printed. Nothing in this process prints them.
 #pragma once
 
 #include <cstdint>

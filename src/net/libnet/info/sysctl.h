@@ -1,5 +1,6 @@
 // Reads tables of the kernel by their numbered names. There is one table here, the IPv4 routes,
-// with the name {4, 17, 0, 2, 5, 0}. Results: net/libnet/net_error.h.
+// with the name {4, 17, 0, 2, 5, 0}. Results: net/libnet/net_error.h. Nothing in this process reads
+// such tables.
 //
 // The table is a row of messages, one for each route, little-endian:
 //

@@ -1,5 +1,6 @@
 // A limited number of HTTP connections that are kept alive and used again. Each serves one request
-// at a time. All calls are safe from any thread between Init and Destroy.
+// at a time. All calls are safe from any thread between Init and Destroy. Nothing in this process
+// makes a pool: each request has a connection of its own.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
 // A mutex and a condition that are prepared by a call of Init. To lock the mutex, use base::Lock.
+// Nothing in this process uses them.
 #pragma once
 
 #include <cstdint>

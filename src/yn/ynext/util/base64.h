@@ -1,5 +1,6 @@
 // Base64 in two alphabets: the standard one, with padding, and the one for URLs, which needs none.
-// Every function returns a number of bytes or a failure, and none writes a NUL.
+// Every function returns a number of bytes or a failure, and none writes a NUL. Nothing in this
+// process calls these functions.
 #pragma once
 
 #include <cstdint>
