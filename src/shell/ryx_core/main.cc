@@ -9,6 +9,7 @@
 #include "platform/clock_pipe.h"
 #include "platform/device.h"
 #include "platform/log.h"
+#include "shell/ryx_core/build_id.h"
 #include "shell/ryx_core/module_table.h"
 #include "system/kernel/shutdown.h"
 #include "system/kernel/time.h"
@@ -74,7 +75,9 @@ int main() {
   signal(SIGPIPE, SIG_IGN);
   platform::FollowClockPipe();
 
+  // This line is the same in every build. The next one tells which build it really is.
   platform::Log("[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n");
+  platform::Log("[KroRyxCore] build id %s\n", BuildId().c_str());
   for (const Module& module : ModuleTable()) Start(module);
   PowerControl::ReleaseHDD(kCoreModuleName);
   platform::Log("[KroRyxCore] Completed initialization\n");

@@ -3,6 +3,7 @@
 
 #include <thread>
 
+#include "lab/network_lab.h"
 #include "support/child_process.h"
 #include "support/device.h"
 #include "support/device_settings.h"
@@ -50,6 +51,13 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
     EXPECT_EQ(process.Count("Undefined Memory Allocator"), 0u);
   }
   EXPECT_EQ(device_.BootRequests(), "0\n0\n0\n0\n");
+}
+
+TEST_F(ProcessTest, NamesItsBuildAsOtherToolsDo) {
+  const std::string notes = lab::Run("readelf --notes " RYX_CORE);
+  const std::string id = notes.substr(notes.find("Build ID: ") + 10);
+  ChildProcess process(RYX_CORE);
+  EXPECT_TRUE(process.WaitFor("[KroRyxCore] build id " + id.substr(0, id.find('\n') + 1)));
 }
 
 TEST_F(ProcessTest, NamesOnlyADiscCopyModeThatExists) {
