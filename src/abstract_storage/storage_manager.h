@@ -1,5 +1,6 @@
 // The storage manager. It loads the services, finds the storage for a path (item.h shows what comes
-// then), owns the memory of all items, and tells listeners what has changed.
+// then), owns the memory of all items, and tells listeners what has changed. In this process it is
+// only started: nobody asks it for a storage.
 //
 // Any thread may call it. If Initialize or Load returns kConflict, somebody else has called it
 // before. Then Terminate or Unload is that caller's business.

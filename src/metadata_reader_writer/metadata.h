@@ -1,5 +1,6 @@
 // The record that holds the attributes of a media item. It is an ordered list of fields, and each
-// field has a key and a typed value.
+// field has a key and a typed value. Nothing in this process makes such records: they are for the
+// main system's uploads.
 //
 //   Metadata record;
 //   record.setField("title", Value::Text(title));

@@ -169,7 +169,7 @@ int32_t kroSslSetVerifyCallback(int32_t connection, KroSslVerifyCallback callbac
 // ssl::kBadCertificate if any check on this connection has found something, and otherwise 0.
 int32_t kroSslGetSslError(int32_t connection, int32_t* error, uint32_t* faults);
 
-// Trusted certificates and the client's identity.
+// Trusted certificates and the client's identity. Nothing in this process calls what follows.
 
 // A certificate or a private key as a PEM text.
 struct KroSslPem {

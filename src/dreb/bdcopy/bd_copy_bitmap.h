@@ -1,5 +1,5 @@
-// Which blocks of a package were copied from its disc. The disc copy sets the bits in the file.
-// This process only makes the file and reads it.
+// Which blocks of a package were copied from its disc. The disc copy sets the bits in the file. The
+// transfer engine only makes the file and reads it, but not in the core process.
 //
 // The file has the header and the bits of dreb/fennox/bitmap.h, but no digest and no backup. Its
 // header has three more numbers of 32 bits:

@@ -1,5 +1,6 @@
 // An activity: one attempt to carry a task through. An executor's thread makes it, executes it and
 // deletes it. Only a cancel comes from other threads. tasks/task.h says what becomes of its result.
+// The core process makes no activities.
 #pragma once
 
 #include <atomic>

@@ -1,5 +1,5 @@
 // Registers system updates and uploads. Packages have a header of their own,
-// package_registration.h.
+// package_registration.h. The core process registers nothing.
 //
 // A new task waits for an executor. "/user" must be writable. Results are kBadArgument,
 // kNotInitialized, kNoFreeSpace and those of files. After a failure there is no task, and `id` is

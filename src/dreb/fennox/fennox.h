@@ -1,6 +1,7 @@
 // The state of one title that is played while it is installed: its chunks, how near each is (its
 // locus), and which the game wants next (the to-do list). The engine transfers nothing. An activity
-// listens to it, fetches the chunks and reports them here.
+// listens to it, fetches the chunks and reports them here. Only the main system's transfers use
+// this.
 //
 // A chunk is relevant if it is valid and belongs to one of the languages in the mask. A chunk whose
 // locus was never set has locus 0. The lists that a game gives name each chunk once at most;

@@ -1,5 +1,6 @@
 // One request to the commerce service, with JSON both ways. It blocks for two minutes at most, and
-// ends earlier if the token is cancelled. The host is device.conf's "commerce_host".
+// ends earlier if the token is cancelled. The host is device.conf's "commerce_host". Nothing in
+// this process makes such a request.
 #pragma once
 
 #include <cstdint>

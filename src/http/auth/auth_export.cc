@@ -1,4 +1,5 @@
-// An authentication cache as bytes. Numbers have 4 bytes and are little-endian; a tag has one.
+// An authentication cache as bytes, which nothing in this process asks for. Numbers have 4 bytes
+// and are little-endian; a tag has one.
 //
 //   tag 1      the most entries, and how many the cache had, saved or not
 //

@@ -174,7 +174,7 @@ int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size);
 // Gives the error that the request has failed with, or 0.
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error);
 
-// Where a connection stands, for debugging.
+// Where a connection stands, for debugging. Nothing in this process asks for it.
 struct KroHttpConnectionStat {
   int32_t reusable;  // 1: no request has the connection, and the server has not closed it
   int32_t aborted;
@@ -182,7 +182,7 @@ struct KroHttpConnectionStat {
   int32_t resolver;  // -1 if there is none
 };
 
-// Where a request stands, for debugging.
+// Where a request stands, for debugging. Nothing in this process asks for it.
 struct KroHttpRequestStat {
   int32_t socket;          // -1 if there is none
   int32_t reservedSocket;  // always -1
@@ -194,7 +194,7 @@ int32_t kroHttpDbgGetRequestStat(int32_t request, KroHttpRequestStat* stat);
 
 // Prints three reports on standard output: kroHttpDbgShowMemoryPoolStat,
 // kroHttpDbgShowConnectionStat and kroHttpDbgShowRequestStat. They count what belongs to no
-// context, and everything belongs to one, so their numbers are always 0.
+// context, and everything belongs to one, so their numbers are always 0. Nothing here calls it.
 void kroHttpDbgShowStat();
 
 // Prints that no memory is used outside of the contexts.

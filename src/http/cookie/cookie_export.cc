@@ -1,4 +1,5 @@
-// A jar as bytes. Numbers are little-endian, texts have no NUL.
+// A jar as bytes, which nothing in this process asks for. Numbers are little-endian, texts have no
+// NUL.
 //
 //   4 bytes    the length of the body
 //   16 bytes   the MD5 digest of the body

@@ -1,5 +1,6 @@
 // URLs: escaping them, cutting them into their parts, and putting parts together. The functions
-// keep no state and allocate nothing. Any thread may call them, also without an HTTP context.
+// keep no state and allocate nothing. Any thread may call them, also without an HTTP context. In
+// this process only kroHttpUriParse is called.
 //
 // Sizes are in bytes and count the NUL at the end of a text. To learn how much memory a result
 // needs, the caller gives null instead of the memory and reads `required`. With memory, `required`

@@ -70,8 +70,8 @@ int32_t kroUpsrvUpdateDestroyUpdateTaskInt(int32_t task_id) {
   return WithQueue({}, [&](TaskQueue& queue) { return queue.CancelTask(task_id); });
 }
 
-int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t mode) {
-  return WithTask(mode, {}, [](Task& task) { return task.DoUpdate(); });
+int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t task_id) {
+  return WithTask(task_id, {}, [](Task& task) { return task.DoUpdate(); });
 }
 
 int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info) {

@@ -46,9 +46,8 @@ struct KroUpsrvInternalVogInfo {
 int32_t kroUpsrvUpdateCreateUpdateTaskInt(int32_t* task_id);
 int32_t kroUpsrvUpdateStartUpdateTaskInt(int32_t task_id);
 int32_t kroUpsrvUpdateDestroyUpdateTaskInt(int32_t task_id);
-// Lets a task go on that waits in the phase "waiting for update". Despite its name, `mode` is the
-// task's id.
-int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t mode);
+// Lets a task go on that waits in the phase "waiting for update". It sets no mode.
+int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t task_id);
 
 int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info);
 // Describes a task. If the task has failed, the function writes only its state and returns its
