@@ -1,5 +1,6 @@
 // What a context remembers from request to request: cookies, credentials and permanent redirects; a
-// part of http.h. Nothing in this process calls these functions.
+// part of http.h. Nothing in this process calls these functions. On the main system, transfers call
+// kroHttpRedirectCacheFlush.
 //
 // If a call on a template, a connection or a request finds the context's memory full, the context
 // forgets all of them, so that the next calls have room.
