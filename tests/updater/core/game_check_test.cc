@@ -53,14 +53,20 @@ TEST_F(GameCheckTest, FindsAPatchAndBootsForIt) {
   CheckSystem();
   EXPECT_EQ(Code(kroUpsrvUpdateCheckGetPackageInfoInt(handle_, 0, &package)), 0x80182602u);
 
-  Change({{"AutomaticDownload", "0"}, {"OnlineEnvironment", "prod-qa"}, {"FakeFinalized", "1"}});
+  Change({{"AutomaticDownload", "0"}});
   base::CopyTerminated(param_.patchTitleId, "../a b");
   CheckGame();
-  EXPECT_THAT(patch.requests.Rest(), ElementsAre(HasSubstr("/%2E%2E%2Fa%20b-f-ver.xml ")));
+  EXPECT_THAT(patch.requests.Rest(), ElementsAre(HasSubstr("/%2E%2E%2Fa%20b-ver.xml ")));
   EXPECT_EQ(device.BootRequests(), "8\n");
   param_.flags = 4;
   CheckGame();
   EXPECT_EQ(device.BootRequests(), "8\n8\n");
+}
+
+TEST_F(GameCheckTest, AsksForAnotherFileOnATestConsole) {
+  Start({{"OnlineEnvironment", "prod-qa"}, {"FakeFinalized", "1"}});
+  CheckGame();
+  EXPECT_THAT(patch.requests.Rest(), ElementsAre(HasSubstr("/KXTA00001-f-ver.xml ")));
 }
 
 TEST_F(GameCheckTest, TellsOfEveryAnswer) {
