@@ -20,7 +20,7 @@ void ClientSender::SendDiscover(KroNetInAddr preferred) const {
 
 void ClientSender::SendRequest(const Lease& offer) const {
   MessageWriter message = BeginAnswer(MessageType::kRequest, offer);
-  SendWithWishes(message);
+  AskAllServers(message);
 }
 
 void ClientSender::SendDecline(const Lease& offer) const {
@@ -36,7 +36,7 @@ void ClientSender::SendRenewal(const Lease& lease, KroNetInAddr server) const {
 void ClientSender::SendConfirmation(const Lease& lease) const {
   MessageWriter message = Begin(MessageType::kRequest, ipadr_any);
   message.AddAddresses(Option::kRequestedAddress, {lease.address});
-  SendWithWishes(message);
+  AskAllServers(message);
 }
 
 void ClientSender::SendRelease(const Lease& lease) const {
@@ -66,7 +66,7 @@ MessageWriter ClientSender::BeginAnswer(MessageType type, const Lease& offer) co
   return message;
 }
 
-void ClientSender::SendWithWishes(MessageWriter& request) const {
+void ClientSender::AskAllServers(MessageWriter& request) const {
   request.AddWantedOptions(
       {Option::kNetmask, Option::kRouter, Option::kDomainName, Option::kDnsServers});
   dhcp_snd_msg(request, ipadr_broad);

@@ -55,7 +55,8 @@ class ClientSender {
  private:
   MessageWriter Begin(MessageType type, KroNetInAddr own_address) const;
   MessageWriter BeginAnswer(MessageType type, const Lease& offer) const;
-  void SendWithWishes(MessageWriter& request) const;
+  // Adds which settings the client wants to be told, and sends the request to all servers.
+  void AskAllServers(MessageWriter& request) const;
   void dhcp_snd_msg(MessageWriter& message, KroNetInAddr to) const;
 
   const ClientSockets& sockets_;
