@@ -59,8 +59,9 @@ build() {
   local preset=$1
   shift
   echo "Building ${preset}"
-  # A copied or renamed folder has the build files of the old one.
-  grep -qsxF "cmake_ninja_workdir = $(pwd -P)/build/$preset/" "build/$preset/build.ninja" ||
+  # A copied or renamed repository has the build files of the old one. A link to it is no other.
+  cd -P .
+  grep -qsxF "cmake_ninja_workdir = $PWD/build/$preset/" "build/$preset/build.ninja" ||
     quietly cmake --fresh --preset "$preset"
   if [[ -t 1 ]]; then
     ninja -C "build/$preset" "$@"
