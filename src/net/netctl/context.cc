@@ -81,10 +81,7 @@ void KroNetCtlContext::Report(int32_t old_state, const Transition& step) {
   if (step.cause == KRO_NET_CTL_CAUSE_ERROR && IsNews(step.value)) {
     PrintError(step.value, connection().conf.device);
   }
-  if (step.cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) {
-    PrintAddress(connection().ip->address);
-    logged_errors_ = {};
-  }
+  if (step.cause == KRO_NET_CTL_CAUSE_IP_OBTAINED) PrintAddress(connection().ip->address);
   StateMachine::Report(old_state, step);
 }
 

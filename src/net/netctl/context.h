@@ -82,8 +82,8 @@ class KroNetCtlContext final : public StateMachine {
   int32_t TakeLinkFailure() override;
   void ServeScanRequest() override;
   void Report(int32_t old_state, const Transition& step) override;
-  // Returns true if the error hasn't been logged since the last address. In retry mode the same
-  // error may come every second, and would fill the log.
+  // Returns true if the error hasn't been logged yet. In retry mode the same error may come every
+  // second, and would fill the log.
   bool IsNews(int32_t error);
 
   std::array<int32_t, 16> logged_errors_ = {};  // free places are 0
