@@ -27,7 +27,7 @@ TEST_F(ValueTest, TakesItsTypeFromWhatItIsMadeOf) {
       {int64_t{INT64_MIN}, ValueType::kInteger, "-9223372036854775808", true},
       {-5LL, ValueType::kInteger, "-5", true},
       {2U, ValueType::kUInteger, "2", true},
-      {size_t{SIZE_MAX}, ValueType::kUInteger, "18446744073709551615", true},
+      {uint64_t{UINT64_MAX}, ValueType::kUInteger, "18446744073709551615", true},
       {0.0, ValueType::kReal, "0", false},
       {2.25F, ValueType::kReal, "2.250000", true},
       {std::nan(""), ValueType::kReal, "nan", true},
