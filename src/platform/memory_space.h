@@ -19,7 +19,7 @@ namespace platform {
 class MemorySpace {
  public:
   // Makes a space of the `size` bytes at `block`, which must outlive it. Returns null if they are
-  // too few to manage. Bytes beyond the first 4 GiB are not used.
+  // too few to manage. Bytes beyond the first 2 GiB are not used.
   static MemorySpace* Create(void* block, size_t size);
   // Ends the space and everything that is allocated in it. Its owner may use the large block again.
   void Destroy();
