@@ -1,4 +1,5 @@
-// The TLS side of HTTPS connections; a part of http.h. ssl/ssl.h says what the values mean.
+// The TLS side of HTTPS connections; a part of http.h. ssl/ssl.h says what the values mean. This
+// process calls only the two functions for private options; the others are for other programs.
 #pragma once
 
 #include <cstdint>

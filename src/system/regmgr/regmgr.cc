@@ -10,6 +10,7 @@
 #include "platform/errors.h"
 #include "platform/file.h"
 #include "platform/log.h"
+#include "platform/try_again.h"
 #include "system/regmgr/settings_file.h"
 
 namespace {
@@ -62,17 +63,16 @@ bool IsIntact(const Unit& unit) {
   return regMgrCheckHashForRYX(BytesOf(covered), BytesOf(stored)) == 0;
 }
 
-// Makes a call again if it fails. Nothing works without the settings, and only the process's start
-// reads them.
-auto OrOnceMore(const auto& call) {
-  const auto result = call();
-  return result < 0 ? call() : result;
+// Nothing works without the settings, and only the process's start reads them. So no call is given
+// up at its first failure.
+int32_t TryRepeatedly(const auto& call) {
+  return platform::TryAgain(call, [](int32_t result) { return result < 0; });
 }
 
 int32_t ReadWhole(int file, std::span<uint8_t> bytes) {
-  const ssize_t size = OrOnceMore([&] { return read(file, bytes.data(), bytes.size()); });
-  if (size == static_cast<ssize_t>(bytes.size())) return 0;
-  platform::Log("**(70): %s read error... (%08x)\n", kPath, static_cast<int>(size));
+  const int32_t size = TryRepeatedly([&] { return read(file, bytes.data(), bytes.size()); });
+  if (size >= 0 && static_cast<size_t>(size) == bytes.size()) return 0;
+  platform::Log("**(70): %s read error... (%08x)\n", kPath, size);
   return KRO_REGMGR_ERROR_SHORT_READ;
 }
 
@@ -145,7 +145,8 @@ int32_t LoadValues(int file) {
 }
 
 int32_t Load() {
-  const int32_t file = OrOnceMore([] { return platform::Open(kPath, platform::kReadOnlyFile, 0); });
+  const int32_t file =
+      TryRepeatedly([] { return platform::Open(kPath, platform::kReadOnlyFile, 0); });
   if (file < 0) {
     platform::Log("**(143): %s open error... (%08x)\n", kPath, -file);
     return KRO_REGMGR_ERROR_FILE;

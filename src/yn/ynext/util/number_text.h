@@ -1,4 +1,5 @@
-// Converts numbers to text and back, and bytes to hexadecimal digits and back.
+// Converts numbers to text and back, and bytes to hexadecimal digits and back. Nothing in this
+// process calls the functions for hexadecimal digits.
 #pragma once
 
 #include <cstdint>

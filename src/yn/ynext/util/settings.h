@@ -1,6 +1,6 @@
 // What the online clients ask about the console. If a setting can't be read, the result is the code
 // of system/regmgr/. A null pointer gives KRO_YN_ERROR_INVALID_ARGUMENT, except for the versions,
-// which need a buffer.
+// which need a buffer. This process calls only kroYnUtilGetEnv; the rest is for other programs.
 #pragma once
 
 #include <cstdint>
