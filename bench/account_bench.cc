@@ -106,12 +106,12 @@ BENCHMARK(LookUp)->Name("ours/user look-up");
 BENCHMARK(HashTable<int32_t>)->Name("a hash table under a mutex/user look-up");
 BENCHMARK(CachedToken)->Name("ours/request for a cached token");
 BENCHMARK(HashTable<Tokens>)->Name("a hash table under a mutex/request for a cached token");
-// Here the peer is our own code in peace.
+// Here the peer is our own code without such exchanges.
 BENCHMARK(CachedTokenWhileFourExchangesHang)
     ->Name("ours/cached token while four exchanges hang")
     ->Iterations(200'000);
 BENCHMARK(CachedToken)
-    ->Name("ours in peace/cached token while four exchanges hang")
+    ->Name("ours without them/cached token while four exchanges hang")
     ->Iterations(200'000);
 BENCHMARK(NewToken)->Name("ours/new token")->MeasureProcessCPUTime()->Iterations(200);
 BENCHMARK(NewTokenByCurl)->Name("libcurl/new token")->MeasureProcessCPUTime()->Iterations(200);

@@ -1,18 +1,18 @@
-# What ./run and ./test share. Sourced with the repository's root as working folder.
+# Functions for ./run, ./test and other scripts. They source this file in the repository's root folder.
 
-# A full disk ends some programs without a word.
+# Some programs end without a message when the disk is full.
 trap '[[ $? == 0 || $(df --output=avail . | tail -n 1) -gt 10000 ]] ||
-  echo "The disk is full: make room, and start again." >&2' EXIT
+  echo "The disk is full. Free some space and try again." >&2' EXIT
 
-# Shows the comment on top of the script, and ends.
+# Prints the comment at the top of the script, and exits.
 usage() {
   cd "$OLDPWD"  # to which the script's name may be relative
   sed '1d; /^#/!Q; s/^# \?//' "$0"
   exit 2
 }
 
-# install_packages run|test: installs what is missing of lab/packages. Ends before that where the lab
-# can have no network.
+# install_packages run|test: installs the missing packages of lab/packages. If this machine can't run
+# lab/network, exits before that.
 install_packages() {
   lab/network --check
   local command package missing=()
@@ -26,12 +26,12 @@ install_packages() {
   echo "Installing ${missing[*]}"
   quietly as_root apt-get update && quietly as_root env DEBIAN_FRONTEND=noninteractive \
     apt-get install --yes --no-install-recommends "${missing[@]}" || {
-    echo "Install them as root: apt-get install --no-install-recommends ${missing[*]}" >&2
+    echo "Install the packages as root: apt-get install --no-install-recommends ${missing[*]}" >&2
     exit 1
   }
 }
 
-# Unpacks what is missing of the "unpack" lines of lab/packages into build/servers.
+# Unpacks the packages of the "unpack" lines in lab/packages into build/servers, if they are missing.
 unpack_servers() {
   local command package
   while read -r command package; do
@@ -40,7 +40,7 @@ unpack_servers() {
     mkdir -p build/servers
     (
       cd build/servers
-      # It fails when the lists of packages are old.
+      # This fails if the package lists are out of date.
       apt-get download "$package" &>/dev/null ||
         { quietly as_root apt-get update && quietly apt-get download "$package"; }
       dpkg-deb --extract "$package"_*.deb .
@@ -54,12 +54,13 @@ as_root() {
   if [[ $(id -u) == 0 ]]; then "$@"; else sudo "$@"; fi
 }
 
-# build PRESET [TARGET...]: into build/PRESET.
+# build PRESET [TARGET...]: builds in build/PRESET.
 build() {
   local preset=$1
   shift
   echo "Building ${preset}"
-  # A copied or renamed repository has the build files of the old one. A link to it is no other.
+  # If the repository was copied or renamed, its build files name the old folder, so CMake starts afresh.
+  # That isn't necessary if the repository is only reached through a link.
   cd -P .
   grep -qsxF "cmake_ninja_workdir = $PWD/build/$preset/" "build/$preset/build.ninja" ||
     quietly cmake --fresh --preset "$preset"

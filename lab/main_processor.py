@@ -1,11 +1,11 @@
 #!/usr/bin/python3
-"""main_processor.py COMMAND...: plays the console's main processor.
+"""main_processor.py COMMAND...: simulates the console's main processor.
 
 The core process runs while the main processor sleeps. COMMAND starts it, on the device that
-RYX_DEVICE names. When the process asks for a boot, the main processor comes up, ends the process,
-and works for a few seconds. Then it sleeps again, and COMMAND starts the process anew.
+RYX_DEVICE names. When the process requests a boot, the main processor boots, ends the process, and
+stays awake for a few seconds. Then it goes back to sleep, and COMMAND starts the process again.
 
-If the process ends for another reason, this program says so and ends with the same status.
+If the process ends for another reason, this program reports that and exits with the same status.
 """
 import os
 import select
@@ -16,14 +16,14 @@ import time
 from pathlib import Path
 
 SECONDS_AWAKE = 3
-LAST_WORDS = "0", "halt", "reboot"  # what the process writes to boot_requests when it ends
+LAST_WORDS = "0", "halt", "reboot"  # the process writes one of these to boot_requests when it ends
 UPDATE = "8"
 CAUSES = {"1": "companion viewer", "2": "companion device", "4": "remote play",
           UPDATE: "update", "16": "remote download"}
 
 
 def describe(request):
-    """Says in words what a line of the device's boot_requests means (src/system/kernel/shutdown.h)."""
+    """Describes a line of the device's boot_requests in words (src/system/kernel/shutdown.h)."""
     cause, _, data = request.partition(" ")
     data = bytes.fromhex(data)
     user = f", user {int.from_bytes(data[:4], 'little'):#x}" if data else ""
@@ -33,7 +33,7 @@ def describe(request):
 
 
 def next_request(requests, seen, core):
-    """Waits for the request after those that were seen. Returns "" if the core process ends first."""
+    """Waits for the request that follows the first `seen` ones. Returns "" if the core process ends first."""
     end_of_core = os.pidfd_open(core.pid)
     follower = subprocess.Popen(["tail", "--follow", f"--lines=+{seen + 1}", requests],
                                 stdout=subprocess.PIPE, text=True)
@@ -47,7 +47,7 @@ def next_request(requests, seen, core):
 
 
 def sleep(command, device):
-    """Lets the core process run until it asks for a boot, and ends it."""
+    """Runs the core process until it requests a boot, and ends it."""
     requests = device / "boot_requests"
     seen = len(requests.read_text().splitlines())
     core = subprocess.Popen(["setpriv", "--pdeathsig", "TERM", *command])
@@ -57,11 +57,11 @@ def sleep(command, device):
         if request in ("", *LAST_WORDS):
             status = core.wait()
             status = status if status >= 0 else 128 - status
-            print(f"The core process has ended by itself, with status {status}.", flush=True)
+            print(f"The core process has exited with status {status}.", flush=True)
             sys.exit(status)
-        print(f"{describe(request)}. The main processor comes up.", flush=True)
+        print(f"{describe(request)}. The main processor boots.", flush=True)
         if request == UPDATE:
-            # The lab has no newer process to install. So the service publishes this one again.
+            # The lab has no newer software to install, so it withdraws the update.
             subprocess.run([Path(__file__).parent / "world", "withdraw"])
     finally:
         core.terminate()
@@ -76,7 +76,7 @@ def main(*command):
     while True:
         sleep(command, device)
         time.sleep(SECONDS_AWAKE)
-        print("The main processor sleeps again.", flush=True)
+        print("The main processor goes back to sleep.", flush=True)
 
 
 if __name__ == "__main__":

@@ -1,4 +1,4 @@
-// The program behind lab/main_system. It takes the part of the main system, which runs the transfer
+// The program behind lab/main_system. It simulates the main system, which runs the transfer
 // engine's tasks, and makes one of the sample transfers.
 //
 // It runs inside lab/network, beside the online service, on a device that holds no other task. It
@@ -103,7 +103,7 @@ int Compare(const SampleTransfer& transfer) {
   int status = 0;
   for (const SampleTransfer::Copy& copy : transfer.copies) {
     const bool equal = lab::IsEqual(copy);
-    fprintf(stderr, "%s %s the service's %s\n", copy.on_device, equal ? "equals" : "is NOT",
+    fprintf(stderr, "%s %s the service's %s\n", copy.on_device, equal ? "equals" : "DIFFERS from",
             copy.at_service);
     if (!equal) status = 1;
   }
@@ -140,7 +140,7 @@ int main(int argc, char** argv) {
 
   transfer->publish();
   const bool ended = Follow(*transfer, StartTask(*transfer), stop_signals);
-  if (!ended) fputs("\nStopped. The same command goes on from here.\n", stderr);
+  if (!ended) fputs("\nStopped. Run the same command again to continue.\n", stderr);
   const int status = ended ? Compare(*transfer) : 130;
   kroDrebTerm();
   End(status);
