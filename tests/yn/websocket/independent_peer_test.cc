@@ -87,17 +87,14 @@ TEST_F(IndependentPeerTest, ConnectsTalksAndCloses) {
 }
 
 TEST_F(IndependentPeerTest, SaysNothingToAServerThatItCannotTrust) {
-  {
-    const lab::OnlineService service;
-    EXPECT_EQ(Connect("other.ws.yn.online.lab"), -1);
-    EXPECT_TRUE(service.Requests().empty());
-  }
+  lab::OnlineService service;
+  EXPECT_EQ(Connect("other.ws.yn.online.lab"), -1);
   const lab::Credential stranger = lab::MakeCertificate(
       {.name = "Stranger", .is_authority = true, .key = lab::MakeEllipticKey()});
   const auto stem = device_.folder() / "server";
   lab::WriteCredential(lab::MakeCertificate({.name = "ws.yn.online.lab", .issuer = &stranger}),
                        stem);
-  const lab::OnlineService service(stem);
+  service.ShowCertificate(stem);
   EXPECT_EQ(Connect(), -1);
   EXPECT_TRUE(service.Requests().empty());
 }
