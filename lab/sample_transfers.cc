@@ -41,8 +41,14 @@ std::string Noise(size_t size) {
   return bytes;
 }
 
+// Leaves a file that is there already as it is. A new date would make it a new version, and the
+// transfer would begin anew.
 void Publish(const char* name, std::string_view bytes) {
-  std::ofstream(kServiceFolder / name) << bytes;
+  const std::filesystem::path file = kServiceFolder / name;
+  if (exists(file)) return;
+  const std::filesystem::path unfinished = kServiceFolder / "new";
+  std::ofstream(unfinished) << bytes;
+  rename(unfinished, file);
 }
 
 int32_t WriteOnDevice(const char* path, std::string_view bytes) {

@@ -46,7 +46,7 @@ class MainSystemTest : public testing::Test {
 TEST_F(MainSystemTest, ASystemUpdateThatIsKilledGoesOnFromItsSavedCount) {
   StopHalfWay("update", " 9216 of ", SIGKILL, -SIGKILL);
   Complete("update");
-  EXPECT_EQ(service_.Requests("file").size(), 3u);
+  EXPECT_EQ(service_.Requests("file").size(), 5u) << "two only ask for the files' versions";
   EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=" + std::to_string(7 * 17 << 16) + "-"));
   EXPECT_TRUE(IsServicesFile("update/system.vog"));
   EXPECT_TRUE(IsServicesFile("update/recovery.vog"));
