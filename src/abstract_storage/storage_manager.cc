@@ -2,30 +2,26 @@
 
 #include <algorithm>
 
+#include "base/listeners.h"
 #include "metadata_reader_writer/reader_writer.h"
 
 namespace AbstractStorage {
 namespace {
 
-template <typename Listener>
-int32_t Enter(std::vector<Listener*>& listeners, Listener* listener) {
+int32_t Enter(auto& listeners, auto* listener) {
   if (listener == nullptr) return kBadArgument;
-  if (std::ranges::count(listeners, listener) > 0) return kConflict;
+  const auto is_listener = [=](const auto& at) { return at.second == listener; };
+  if (std::ranges::any_of(listeners, is_listener)) return kConflict;
   return OrNoMemory([&] {
-    listeners.push_back(listener);
+    listeners.emplace(listeners.empty() ? 0 : listeners.rbegin()->first + 1, listener);
     return 0;
   });
 }
 
-// Calls every listener. A listener may be added or removed during a call; then the one after it
-// must not be skipped.
-template <typename Listener>
-void Tell(const std::vector<Listener*>& listeners, auto event, auto... arguments) {
-  for (size_t at = 0; at < listeners.size();) {
-    Listener* const listener = listeners[at];
-    (listener->*event)(arguments...);
-    if (at < listeners.size() && listeners[at] == listener) ++at;
-  }
+int32_t TakeOut(auto& listeners, const auto* listener) {
+  return std::erase_if(listeners, [=](const auto& at) { return at.second == listener; }) > 0
+             ? 0
+             : kNotFound;
 }
 
 }  // namespace
@@ -154,7 +150,7 @@ void StorageManager::AttachAll(Service& service) {
 
 void StorageManager::Attach(Service& service, std::string_view name) {
   storages_.push_back({&service, String(name)});
-  Tell(storage_listeners_, &StorageEventListener::OnStorageAttached, name);
+  base::TellEach(storage_listeners_, &StorageEventListener::OnStorageAttached, name);
 }
 
 void StorageManager::DetachAll(const Service& service) {
@@ -168,8 +164,8 @@ void StorageManager::DetachAll(const Service& service) {
 }
 
 void StorageManager::Detach(size_t row) {
-  Tell(storage_listeners_, &StorageEventListener::OnStorageDetached,
-       std::string_view(storages_[row].name));
+  base::TellEach(storage_listeners_, &StorageEventListener::OnStorageDetached,
+                 std::string_view(storages_[row].name));
   storages_.erase(storages_.begin() + row);
 }
 
@@ -198,32 +194,32 @@ int32_t StorageManager::RegisterListener(ItemEventListener* listener) {
 
 int32_t StorageManager::UnregisterListener(const StorageEventListener* listener) {
   const base::Lock hold(lock_);
-  return std::erase(storage_listeners_, listener) > 0 ? 0 : kNotFound;
+  return TakeOut(storage_listeners_, listener);
 }
 
 int32_t StorageManager::UnregisterListener(const ItemEventListener* listener) {
   const base::Lock hold(lock_);
-  return std::erase(item_listeners_, listener) > 0 ? 0 : kNotFound;
+  return TakeOut(item_listeners_, listener);
 }
 
 void StorageManager::NotifyCreate(std::string_view path, bool recursive) {
   const base::Lock hold(lock_);
-  Tell(item_listeners_, &ItemEventListener::OnCreate, path, recursive);
+  base::TellEach(item_listeners_, &ItemEventListener::OnCreate, path, recursive);
 }
 
 void StorageManager::NotifyWriteClose(std::string_view path) {
   const base::Lock hold(lock_);
-  Tell(item_listeners_, &ItemEventListener::OnWriteClose, path);
+  base::TellEach(item_listeners_, &ItemEventListener::OnWriteClose, path);
 }
 
 void StorageManager::NotifyRemove(std::string_view path, bool recursive) {
   const base::Lock hold(lock_);
-  Tell(item_listeners_, &ItemEventListener::OnRemove, path, recursive);
+  base::TellEach(item_listeners_, &ItemEventListener::OnRemove, path, recursive);
 }
 
 void StorageManager::NotifySetMetadata(std::string_view path) {
   const base::Lock hold(lock_);
-  Tell(item_listeners_, &ItemEventListener::OnSetMetadata, path);
+  base::TellEach(item_listeners_, &ItemEventListener::OnSetMetadata, path);
 }
 
 }  // namespace AbstractStorage

@@ -7,6 +7,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -117,8 +118,9 @@ class StorageManager {
   ServiceFactory factory_ GUARDED_BY(lock_) = nullptr;
   std::vector<std::unique_ptr<Service>> services_ GUARDED_BY(lock_);
   std::vector<StorageInfo> storages_ GUARDED_BY(lock_);
-  std::vector<StorageEventListener*> storage_listeners_ GUARDED_BY(lock_);
-  std::vector<ItemEventListener*> item_listeners_ GUARDED_BY(lock_);
+  // The listeners, in the order in which they were registered.
+  std::map<uint64_t, StorageEventListener*> storage_listeners_ GUARDED_BY(lock_);
+  std::map<uint64_t, ItemEventListener*> item_listeners_ GUARDED_BY(lock_);
 };
 
 }  // namespace AbstractStorage

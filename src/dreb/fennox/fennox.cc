@@ -4,8 +4,8 @@
 #include <bitset>
 #include <utility>
 
+#include "base/listeners.h"
 #include "common_lib/frame/no_memory.h"
-#include "dreb/base/listeners.h"
 #include "dreb/base/ut.h"
 #include "dreb/fennox/fennox_ut.h"
 #include "dreb/fennox/status_xml.h"
@@ -136,7 +136,7 @@ int32_t OruFennox::setLanguageMask(uint64_t mask) {
   if (mask == 0) return kFennoxBadArgument;
   base::Lock one_change(change_mutex_);
   if (Exchange(&OruFennox::language_mask_, mask)) {
-    TellEach(listeners_, &IOruFennoxListener::onLanguageMaskChanged);
+    base::TellEach(listeners_, &IOruFennoxListener::onLanguageMaskChanged);
   }
   return 0;
 }
@@ -150,7 +150,7 @@ int32_t OruFennox::setInstallSpeed(int32_t speed) {
   if (speed < kSuspended || speed > kFull) return kFennoxBadArgument;
   base::Lock one_change(change_mutex_);
   if (int32_t other = speed; Exchange(&OruFennox::speed_, other)) {
-    TellEach(listeners_, &IOruFennoxListener::onInstallSpeedChanged, speed);
+    base::TellEach(listeners_, &IOruFennoxListener::onInstallSpeedChanged, speed);
   }
   return 0;
 }
@@ -202,7 +202,7 @@ int32_t OruFennox::setLocusValue(uint16_t id, int8_t locus) {
   if (id >= status.size()) return kFennoxBadArgument;
   if (std::exchange(status[id], locus) == locus) return 0;
   assignChunkStatus(status);
-  TellEach(listeners_, &IOruFennoxListener::onChunkStatusChanged, status);
+  base::TellEach(listeners_, &IOruFennoxListener::onChunkStatusChanged, status);
   return 0;
 }
 
@@ -214,7 +214,7 @@ int32_t OruFennox::updateToDoList(const OruFennoxToDoList& list) {
 int32_t OruFennox::swapToDoList(OruFennoxToDoList& list) {
   base::Lock one_change(change_mutex_);
   if (Exchange(&OruFennox::to_do_, list)) {
-    TellEach(listeners_, &IOruFennoxListener::onToDoListChanged);
+    base::TellEach(listeners_, &IOruFennoxListener::onToDoListChanged);
   }
   return 0;
 }

@@ -6,6 +6,7 @@
 #include <map>
 #include <memory_resource>
 
+#include "base/listeners.h"
 #include "common_lib/frame/no_memory.h"
 #include "yn_push/channel/memory.h"
 #include "yn_push/channel/push_error.h"
@@ -36,13 +37,7 @@ class CallbackList {
 
   // Calls `visit` for every entry, in the order in which they were added. `visit` may add and
   // remove entries; it is then called for the added ones too.
-  void ForEach(auto visit) const {
-    for (auto at = entries_.begin(); at != entries_.end();) {
-      const auto [place, entry] = *at;
-      visit(entry);
-      at = entries_.upper_bound(place);
-    }
-  }
+  void ForEach(auto visit) const { base::VisitEach(entries_, visit); }
 
  private:
   std::pmr::map<uint64_t, Entry> entries_{kroYnPushMemoryGetResource()};

@@ -1,7 +1,7 @@
 #include "dreb/engine/tasks/task.h"
 
+#include "base/listeners.h"
 #include "dreb/base/clock.h"
-#include "dreb/base/listeners.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/tasks/task_fennox.h"
 #include "dreb/task_types/keys.h"
@@ -202,7 +202,7 @@ void OruTask::RemoveListener(IOruTaskListener* listener) {
 }
 
 void OruTask::Tell(void (IOruTaskListener::*notice)(const OruTask&)) {
-  TellEach(listeners_, notice, *this);
+  base::TellEach(listeners_, notice, *this);
 }
 
 }  // namespace oru

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dreb/base/listeners.h"
+#include "base/listeners.h"
 #include "dreb/base/param/param_extraction.h"
 #include "dreb/base/ut.h"
 #include "dreb/fennox/fennox_ut.h"
@@ -155,7 +155,7 @@ void OruTaskFennox::RemoveTaskFennoxListener(IOruTaskFennoxListener* listener) {
 
 void OruTaskFennox::TellFennoxListeners(void (IOruTaskFennoxListener::*notice)()) {
   base::Lock hold(mutex_);
-  TellEach(fennox_listeners_, notice);
+  base::TellEach(fennox_listeners_, notice);
 }
 
 void OruTaskFennox::SetGameListener(IOruGameListener* listener) {
