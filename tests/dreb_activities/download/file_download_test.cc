@@ -79,6 +79,7 @@ TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
     server_.Put("b", next);
   });
   EXPECT_EQ(Run(), kTransferred);
+  server_.Misbehave(nullptr);  // it may still be using `next`
   EXPECT_TRUE(Holds("a", next) && Holds("b", next));
   EXPECT_EQ(Stored(key::kTotalTransferred), 2 * next.size());
 }

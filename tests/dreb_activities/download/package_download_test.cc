@@ -208,6 +208,7 @@ TEST_F(PackageDownloadTest, AllItsFilesAreOfOneVersion) {
     server_.Put("m.json", Manifest());
   });
   EXPECT_EQ(Run(), kTransferred);
+  server_.Misbehave(nullptr);  // it may still be using `package_`
   EXPECT_EQ(CountInLog("try again (error=0x8099006d"), 1u);
   EXPECT_TRUE(Arrived());
 }
