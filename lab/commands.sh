@@ -1,5 +1,7 @@
 # Functions for ./run, ./test and other scripts. They source this file in the repository's root folder.
 
+trap 'exit 130' INT  # otherwise a Ctrl-C during a $(command) may end only that command
+
 # Some programs end without a message when the disk is full.
 trap '[[ $? == 0 || $(df --output=avail . | tail -n 1) -gt 10000 ]] ||
   echo "The disk is full. Free some space and try again." >&2' EXIT
@@ -9,6 +11,16 @@ usage() {
   cd "$OLDPWD"  # to which the script's name may be relative
   sed '1d; /^#/!Q; s/^# \?//' "$0"
   exit 2
+}
+
+# take_device FOLDER: creates a device folder, if it doesn't exist yet, and sets RYX_DEVICE to it. Exits if
+# another program is running on that device. The lock lasts until the script and all that it starts have ended.
+take_device() {
+  export RYX_DEVICE=$PWD/$1
+  mkdir -p "$RYX_DEVICE"
+  exec {device_lock}<>"$RYX_DEVICE/console"
+  flock --nonblock "$device_lock" || { echo "Another program is already running on $1." >&2; exit 1; }
+  : >"$RYX_DEVICE/console"
 }
 
 # install_packages run|test: installs the missing packages of lab/packages. If this machine can't run
