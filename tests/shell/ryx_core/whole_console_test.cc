@@ -361,7 +361,9 @@ TEST_F(WholeConsoleTest, DoesNotNeedAnybodyToReadItsLog) {
   const base::Descriptor companion(socket(AF_INET, SOCK_DGRAM, 0));
   SendAsCompanion(companion,
                   "WAKEUP * HTTP/1.1\nclient-type:i\nauth-type:R\nuser-credential:12345678\n");
-  EXPECT_TRUE(Eventually([&] { return device_.BootRequests().ends_with("2 01000010\n"); }));
+  // Boot requests of notifications that were still on their way may follow.
+  EXPECT_TRUE(Eventually(
+      [&] { return device_.BootRequests().find("\n2 01000010\n") != std::string::npos; }));
   EXPECT_LT(Stop(), kLongestStop);
 }
 
