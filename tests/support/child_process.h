@@ -12,6 +12,13 @@
 #include <functional>
 #include <string>
 
+// How many times longer than in a release build a program may take. The sanitizers slow it down.
+#ifdef NDEBUG
+constexpr int kSlowdown = 1;
+#else
+constexpr int kSlowdown = 30;
+#endif
+
 class ChildProcess {
  public:
   // Starts the program. Type writes to its standard input, and output() has what it writes on

@@ -62,7 +62,7 @@ TEST_F(NetworkProcessTest, ConnectsAndDoesSoAgainAfterEveryUnplugging) {
   Start();
   ASSERT_TRUE(Prints(kReady));
   ASSERT_TRUE(Prints(kObtained));
-  EXPECT_LT(std::chrono::steady_clock::now() - start, 5s) << "usually less than one";
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 5s * kSlowdown) << "usually less than one";
   ASSERT_TRUE(
       Prints("[LibnetCallback] ryx callback eventType=3, errorCode=0x0, ipAdderess=10.7.0.50\n"));
   EXPECT_THAT(Lease(), HasSubstr("lease of 192.168.52.2 obtained"));

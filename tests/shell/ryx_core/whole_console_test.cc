@@ -24,11 +24,7 @@ namespace fs = std::filesystem;
 using testing::HasSubstr;
 using testing::Not;
 
-#ifdef NDEBUG
-constexpr auto kLongestStop = 1s;
-#else
-constexpr auto kLongestStop = 10s;  // the thread sanitizer alone sleeps for a second at the exit
-#endif
+constexpr auto kLongestStop = 1s * kSlowdown;
 
 // SOAK=10 makes the random tests ten times as long.
 int Rounds(int usual) { return usual * (getenv("SOAK") != nullptr ? atoi(getenv("SOAK")) : 1); }
