@@ -188,7 +188,8 @@ TEST_F(CertificateTest, ReadsNamesEntryByEntry) {
   const std::string der = OutputOf(
       "openssl req -x509 -config /dev/null -key issuer.key -CA issuer.pem -CAkey issuer.key "
       "-outform DER -subj "
-      "/C=SE/ST=North/L=Town/O=Lab+OU=Tests/CN=console/emailAddress=a@b.test/title=Dr");
+      "/C=SE/ST=North/L=Town/O=Lab+OU=Tests/CN=console/emailAddress=a@b.test/title=Dr "
+      "2>/dev/null");  // some versions of openssl warn here
   const KroSslCert cert = CertOf(der);
   EXPECT_THAT(EntriesOf(kroSslGetIssuerName(context_, &cert)), ElementsAre("commonName=Issuer"));
   EXPECT_THAT(EntriesOf(kroSslGetSubjectName(context_, &cert)),

@@ -65,13 +65,13 @@ TEST_F(HandshakeTest, ShowsItsIdentityWhenAsked) {
   const lab::Credential authority = MakeAuthority("Clients");
   const lab::Credential own = MakeLeaf(&authority, {.name = "console"});
   Write("clients", authority);
-  const std::string demand = "-Verify 1 -verify_return_error -CAfile clients.pem";
+  const std::string demand = "-Verify 1 -verify_return_error -CAfile clients.pem -nameopt RFC2253";
   Shake(demand, 0x8095f010);
 
   ASSERT_EQ(LoadIdentity(&own.certificate, nullptr), 0);
   Shake(demand, 0x8095f004);
   ASSERT_EQ(LoadIdentity(nullptr, &own.key), 0);
-  EXPECT_THAT(Shake(demand, 0), HasSubstr("Peer certificate: CN = console"));
+  EXPECT_THAT(Shake(demand, 0), HasSubstr("Peer certificate: CN=console"));
   EXPECT_THAT(Shake(demand, 0, KRO_SSL_VERSION_TLS_1_0), HasSubstr("Verification: OK"));
 
   Write("own", own);
