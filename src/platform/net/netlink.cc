@@ -1,5 +1,6 @@
 #include "platform/net/netlink.h"
 
+#include <exception>
 #include <memory>
 
 #include "platform/net/own_network.h"
@@ -28,17 +29,28 @@ int32_t NetlinkRequest::Send(uint16_t flags, const std::function<void(const nlms
   message()->nlmsg_flags = NLM_F_REQUEST | flags;
   if (mnl_socket_sendto(socket.get(), message(), message()->nlmsg_len) < 0) return ResultOf(-1);
 
-  const auto call_entry = [](const nlmsghdr* message, void* function) {
-    (*static_cast<const std::function<void(const nlmsghdr&)>*>(function))(*message);
-    return MNL_CB_OK;
+  // An exception can't pass through libmnl: on ARM, it would end the process there.
+  struct Receiver {
+    const std::function<void(const nlmsghdr&)>& entry;
+    std::exception_ptr failure;
+  } receiver = {entry, nullptr};
+  const auto call_entry = [](const nlmsghdr* message, void* data) {
+    auto& self = *static_cast<Receiver*>(data);
+    try {
+      self.entry(*message);
+      return MNL_CB_OK;
+    } catch (...) {
+      self.failure = std::current_exception();
+      return MNL_CB_STOP;
+    }
   };
   alignas(nlmsghdr) std::array<char, 32768> answer;
   int state;
   do {
     const ssize_t size = mnl_socket_recvfrom(socket.get(), answer.data(), answer.size());
     if (size < 0) return ResultOf(-1);
-    state = mnl_cb_run(answer.data(), size, 0, 0, call_entry,
-                       const_cast<std::function<void(const nlmsghdr&)>*>(&entry));
+    state = mnl_cb_run(answer.data(), size, 0, 0, call_entry, &receiver);
+    if (receiver.failure) std::rethrow_exception(receiver.failure);
   } while (state > MNL_CB_STOP);
   return state < 0 ? ResultOf(-1) : 0;
 }
