@@ -35,7 +35,7 @@ TEST_F(SmallPartsTest, AFullHeapIsReportedAndChangesNothing) {
   OruBuffer buffer;
   buffer.format("%s", "abc");
   EXPECT_THROW(orustring(5'000'000, 'x'), std::bad_alloc);
-  EXPECT_EQ(Code(buffer.resize(size_t{1} << 32 | 8)), 0x80990011) << "not cut to 32 bits";
+  EXPECT_EQ(Code(buffer.resize(SIZE_MAX / 2 + 9)), 0x80990011) << "not cut to 32 bits";
 
   const FullHeap full;
   EXPECT_EQ(new Object, nullptr);

@@ -38,7 +38,7 @@ class BitmapTest : public EngineBaseTest {
 
 TEST_F(BitmapTest, WritesItsFormatTwiceAlsoOverLongerFiles) {
   for (const uint64_t size :
-       {uint64_t{0}, kPackageBlock + 1, (uint64_t{200} << 32) + kPackageBlock}) {
+       {uint64_t{0}, uint64_t{kPackageBlock + 1}, (uint64_t{200} << 32) + kPackageBlock}) {
     EXPECT_EQ(Create(size), 0x80990004);
   }
   ASSERT_EQ(Create(1000 * kPackageBlock), 0u);

@@ -20,8 +20,8 @@ std::string Read(std::string_view text, size_t piece = 2048) {
   std::string found;
   for (const PatchPackage& p : file.packages()) {
     EXPECT_EQ(p.info.digest[31], 0xab);
-    snprintf(line, sizeof line, "%d.%d %lu %s %d %s %s;", p.version.major, p.version.minor,
-             p.info.size, p.info.manifestUrl, p.info.type, p.title, p.change_info_url);
+    snprintf(line, sizeof line, "%d.%d %ju %s %d %s %s;", p.version.major, p.version.minor,
+             uintmax_t{p.info.size}, p.info.manifestUrl, p.info.type, p.title, p.change_info_url);
     found += line;
   }
   return found;

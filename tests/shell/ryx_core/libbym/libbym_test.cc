@@ -259,7 +259,7 @@ TEST_F(MonitorChannel, StartsAgainAfterAThreadCouldNotBeMade) {
   pthread_attr_t usual, huge;
   pthread_getattr_default_np(&usual);
   pthread_getattr_default_np(&huge);
-  pthread_attr_setstacksize(&huge, size_t{1} << 50);
+  pthread_attr_setstacksize(&huge, SIZE_MAX / 2 + 1);
   pthread_setattr_default_np(&huge);
   EXPECT_EQ(kroBymInit(Ask, &client_), KRO_BYM_ERROR_THREAD);
   pthread_setattr_default_np(&usual);
