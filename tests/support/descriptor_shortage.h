@@ -1,10 +1,7 @@
 // Puts the test's process into the state in which it can open nothing more.
 #pragma once
 
-#include <fcntl.h>
 #include <sys/resource.h>
-
-#include "base/descriptor.h"
 
 // While this object lives, every call that needs a new descriptor fails. Open descriptors still
 // work.
@@ -12,8 +9,9 @@ class DescriptorShortage {
  public:
   DescriptorShortage() {
     getrlimit(RLIMIT_NOFILE, &before_);
-    const base::Descriptor next(open("/dev/null", O_RDONLY | O_CLOEXEC));
-    const rlimit none_left = {static_cast<rlim_t>(next.get()), before_.rlim_max};
+    // Standard input, output and errors are always open. With a higher limit, a thread could open
+    // something after another one has closed a descriptor; with a lower one, poll would fail.
+    const rlimit none_left = {3, before_.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none_left);
   }
   ~DescriptorShortage() { setrlimit(RLIMIT_NOFILE, &before_); }
