@@ -24,4 +24,8 @@ uint32_t RandomNumber() {
   return std::bit_cast<uint32_t>(bytes);
 }
 
+std::chrono::milliseconds Spread(std::chrono::milliseconds pause) {
+  return pause + std::chrono::milliseconds(RandomNumber() % (pause.count() / 2 + 1));
+}
+
 }  // namespace platform

@@ -1,6 +1,7 @@
 // Random numbers that nobody can predict, good enough for keys.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <span>
 
@@ -10,5 +11,10 @@ namespace platform {
 void FillRandom(std::span<uint8_t> bytes);
 
 uint32_t RandomNumber();
+
+// Returns a pause that is longer than `pause` by a random part of up to a half. Anything that is
+// tried again at a server waits for such a pause. Otherwise all consoles that lose the server at
+// the same moment would also come back at the same moment, and bring it down again.
+std::chrono::milliseconds Spread(std::chrono::milliseconds pause);
 
 }  // namespace platform
