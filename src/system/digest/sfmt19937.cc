@@ -7,8 +7,11 @@
 
 namespace {
 
-// Four words that the generator treats as one number of 128 bits. The type says that they needn't
-// be aligned to 16 bytes, because the caller's memory may begin at any word.
+// Four words that the generator treats as one number of 128 bits.
+using Value [[gnu::vector_size(16)]] = uint32_t;
+// The same four words in the caller's memory, which may begin at any word. The type says that they
+// needn't be aligned to 16 bytes. No function may have a parameter of this type, because GCC 14 for
+// 64-bit ARM then ends with an internal error.
 using Block [[gnu::vector_size(16), gnu::aligned(4), gnu::may_alias]] = uint32_t;
 using Bytes [[gnu::vector_size(16)]] = uint8_t;
 static_assert(std::endian::native == std::endian::little, "byte 0 is the lowest of a block");
@@ -19,13 +22,13 @@ constexpr size_t kAhead = 122;
 
 // Computes a new block. It depends on the block that it replaces, on the one that is `kAhead`
 // blocks behind that, and on the last two that have been computed.
-Block Recursion(Block replaced, Block ahead, Block second_newest, Block newest) {
-  constexpr Block kMask = {0xdfffffef, 0xddfecb7f, 0xbffaffff, 0xbffffff6};
+Value Recursion(Value replaced, Value ahead, Value second_newest, Value newest) {
+  constexpr Value kMask = {0xdfffffef, 0xddfecb7f, 0xbffaffff, 0xbffffff6};
   constexpr Bytes kZero = {};
-  const auto replaced_left_8 = reinterpret_cast<Block>(
+  const auto replaced_left_8 = reinterpret_cast<Value>(
       __builtin_shufflevector(kZero, reinterpret_cast<Bytes>(replaced), 0, 16, 17, 18, 19, 20, 21,
                               22, 23, 24, 25, 26, 27, 28, 29, 30));
-  const auto second_newest_right_8 = reinterpret_cast<Block>(
+  const auto second_newest_right_8 = reinterpret_cast<Value>(
       __builtin_shufflevector(reinterpret_cast<Bytes>(second_newest), kZero, 1, 2, 3, 4, 5, 6, 7, 8,
                               9, 10, 11, 12, 13, 14, 15, 16));
   return replaced ^ replaced_left_8 ^ ((ahead >> 11) & kMask) ^ second_newest_right_8 ^
@@ -36,10 +39,10 @@ Block Recursion(Block replaced, Block ahead, Block second_newest, Block newest) 
 // `newest` points to the last two blocks that were computed before.
 void Generate(const Block* replaced, const Block* ahead, const Block* newest, Block* out,
               size_t count) {
-  Block a = newest[0];
-  Block b = newest[1];
+  Value a = newest[0];
+  Value b = newest[1];
   for (size_t i = 0; i < count; ++i) {
-    const Block made = Recursion(replaced[i], ahead[i], a, b);
+    const Value made = Recursion(replaced[i], ahead[i], a, b);
     out[i] = made;
     a = b;
     b = made;
