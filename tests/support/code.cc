@@ -1,9 +1,13 @@
 #include "support/code.h"
 
 #include <filesystem>
+#include <optional>
+#include <set>
 #include <sstream>
 #include <string>
 
+#include "base/number.h"
+#include "base/result.h"
 #include "support/files.h"
 
 namespace {
@@ -18,8 +22,14 @@ std::string ConstantIn(const std::string& header, const std::string& value) {
   return text.substr(begin, end - begin) + " in " + header;
 }
 
+std::string Hexadecimal(Code code) {
+  std::ostringstream text;
+  text << "0x" << std::hex << uint32_t{code};
+  return text.str();
+}
+
 // Reads the sources anew for each code: only a test that fails waits for it.
-std::string NameOf(uint32_t code, const std::string& hexadecimal) {
+std::string NameOf(Code code) {
   const std::string number = std::to_string(code & 0xff);
   const uint32_t prefix = code & 0xffffff00;
   std::string name;
@@ -32,7 +42,8 @@ std::string NameOf(uint32_t code, const std::string& hexadecimal) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(SOURCES)) {
     if (!name.empty()) break;
     if (file.path().extension() != ".h") continue;
-    name = ConstantIn(std::filesystem::relative(file, SOURCES), "ErrorCode(" + hexadecimal + ")");
+    name = ConstantIn(std::filesystem::relative(file, SOURCES),
+                      "ErrorCode(" + Hexadecimal(code) + ")");
   }
   return name;
 }
@@ -40,8 +51,22 @@ std::string NameOf(uint32_t code, const std::string& hexadecimal) {
 }  // namespace
 
 void PrintTo(Code code, std::ostream* out) {
-  std::ostringstream hexadecimal;
-  hexadecimal << "0x" << std::hex << uint32_t{code};
-  *out << hexadecimal.str();
-  if (const std::string name = NameOf(code, hexadecimal.str()); !name.empty()) *out << ", " << name;
+  *out << Hexadecimal(code);
+  if (const std::string name = NameOf(code); !name.empty()) *out << ", " << name;
+}
+
+std::string NamesOfCodesIn(std::string_view message) {
+  std::string lines;
+  std::set<int32_t> seen;
+  for (size_t minus; (minus = message.find('-')) != message.npos;) {
+    message.remove_prefix(minus);
+    const std::optional<int32_t> number = base::TakeNumber<int32_t>(&message);
+    if (!number) message.remove_prefix(1);
+    // All codes begin with the hexadecimal digit 8. Small negative numbers needn't be looked up.
+    if (number.value_or(0) > base::ErrorCode(0x8fffffff) || !seen.insert(*number).second) continue;
+    const std::string name = NameOf(Code(*number));
+    if (name.empty()) continue;
+    lines += std::to_string(*number) + " is " + Hexadecimal(Code(*number)) + ", " + name + "\n";
+  }
+  return lines;
 }

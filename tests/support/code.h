@@ -3,6 +3,8 @@
 
 #include <cstdint>
 #include <ostream>
+#include <string>
+#include <string_view>
 
 class Code {
  public:
@@ -16,3 +18,7 @@ class Code {
 // Writes the code with its name, as "0x80431022, kNoMemory in http/http_error.h". A failed
 // expectation calls this.
 void PrintTo(Code code, std::ostream* out);
+
+// Returns a line for each result code that stands in `message` as a negative number, such as
+// "-2143088606 is 0x80431022, kNoMemory in http/http_error.h". Leaves out all other numbers.
+std::string NamesOfCodesIn(std::string_view message);

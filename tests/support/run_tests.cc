@@ -7,7 +7,17 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "support/code.h"
+
 namespace {
+
+// Names the result codes in the message of each failure. The message itself shows them as decimal
+// numbers, unless the test compares a Code.
+class CodeNames : public testing::EmptyTestEventListener {
+  void OnTestPartResult(const testing::TestPartResult& result) override {
+    if (result.failed()) printf("%s", NamesOfCodesIn(result.message()).c_str());
+  }
+};
 
 class OneProcessForEachTest : public testing::EmptyTestEventListener {
  public:
@@ -52,8 +62,9 @@ class OneProcessForEachTest : public testing::EmptyTestEventListener {
 int RunTests(int argc, char** argv, std::function<void(const Arguments&)> prepare) {
   Arguments arguments(argv, argv + argc);  // InitGoogleTest takes out those that it knows
   testing::InitGoogleTest(&argc, argv);
-  testing::UnitTest::GetInstance()->listeners().Append(
-      new OneProcessForEachTest(std::move(arguments), std::move(prepare)));
+  testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
+  listeners.Append(new OneProcessForEachTest(std::move(arguments), std::move(prepare)));
+  listeners.Append(new CodeNames);
   return RUN_ALL_TESTS();
 }
 
