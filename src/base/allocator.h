@@ -1,7 +1,7 @@
-// Lets the standard containers take their memory from a heap of ours.
+// Lets the standard containers take their memory from one of our heaps.
 //
 //   struct Heap {
-//     static void* malloc(size_t size);  // null without room
+//     static void* malloc(size_t size);  // null if there is no room
 //     static void free(void* block);
 //   };
 //   std::vector<int, base::Allocator<int, Heap>> numbers;

@@ -1,7 +1,8 @@
 // Reads numbers and blocks from bytes that came from outside: packets, files, responses.
 //
-// A read past the end gives zeros, and ok() is false from then on. So a parser reads a whole record
-// in one go and asks ok() once. Nothing is ever read outside the given bytes.
+// A read past the end returns 0 or an empty block, and ok() is false from then on. A parser can
+// therefore read a whole record and check ok() only once. Nothing is ever read outside the given
+// bytes.
 #pragma once
 
 #include <concepts>

@@ -1,11 +1,11 @@
 // Writes numbers, blocks and texts into a buffer: the mirror of ByteReader.
 //
 // If something doesn't fit, neither that nor anything after it is written, and ok() is false from
-// then on. So the caller writes a whole record in one go and asks ok() once. Nothing is ever
+// then on. The caller can therefore write a whole record and check ok() only once. Nothing is ever
 // written outside the buffer.
 //
-// size() also counts what didn't fit. So the function that writes a record can measure it too: with
-// a ByteWriter that has no buffer.
+// size() includes what didn't fit. To measure a record, call the function that writes it with a
+// ByteWriter that has no buffer.
 #pragma once
 
 #include <algorithm>
@@ -61,7 +61,7 @@ class ByteWriter {
     Text(std::string_view(digits, std::to_chars(digits, std::end(digits), number).ptr));
   }
 
-  // Returns how many bytes were to be written so far, including those that didn't fit.
+  // Returns the size of everything written so far, including what didn't fit.
   size_t size() const { return size_; }
   // Returns whether everything has fitted so far.
   bool ok() const { return size_ <= buffer_.size(); }

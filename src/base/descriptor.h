@@ -1,4 +1,4 @@
-// Owns a file descriptor and closes it in the end.
+// Owns a file descriptor and closes it when the owner is destroyed.
 #pragma once
 
 #include <unistd.h>

@@ -1,4 +1,5 @@
-// Calls listeners that may add and remove listeners meanwhile, also themselves.
+// Calls each listener in a set or a map. A listener may add or remove listeners while it runs,
+// including itself.
 #pragma once
 
 namespace base {

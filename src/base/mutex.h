@@ -1,4 +1,4 @@
-// The locks of this process, and the objects that hold or release a lock for the time of a scope.
+// The locks of this process, and the objects that hold or release a lock until the end of a scope.
 #pragma once
 
 #include <mutex>
@@ -13,8 +13,8 @@
 namespace base {
 
 // The constructor of every lock calls this. The thread sanitizer knows a lock by its address, and
-// doesn't notice when our heaps free memory. Without this call it would take a new lock for the one
-// that lay at the same address before, and complain that the order of locks has changed.
+// doesn't notice when our heaps free memory. Without this call, it would mistake a new lock for an
+// earlier one at the same address, and complain that the order of locks has changed.
 constexpr void AnnounceNewLock([[maybe_unused]] void* lock) {
 #ifdef __SANITIZE_THREAD__
   if (!std::is_constant_evaluated()) __tsan_mutex_destroy(lock, 0);
@@ -62,8 +62,8 @@ class SCOPED_CAPABILITY Lock {
   M& mutex_;
 };
 
-// Releases `mutex`, which the caller holds, from here to the end of the scope. Threads do that
-// while they wait for something. Whatever the mutex guards may have changed afterwards.
+// Releases `mutex`, which the caller holds, from here to the end of the scope. Threads do this
+// while they wait for something. Afterwards, anything that the mutex guards may have changed.
 template <typename M>
 class SCOPED_CAPABILITY Unlock {
  public:

@@ -16,8 +16,8 @@ constexpr bool IsUnreserved(char c) {
 // Writes `text`. Every byte for which `keep` returns false becomes "%" and two upper-case digits.
 void WritePercentEncoded(ByteWriter& out, std::string_view text, bool (*keep)(char) = IsUnreserved);
 
-// Decodes `text` up to the first "%" that has no two hexadecimal digits behind it. Returns false if
-// there is one. A "+" stays a "+".
+// Decodes `text` up to the first "%" that isn't followed by two hexadecimal digits. Returns false
+// if there is one. A "+" stays a "+".
 bool WritePercentDecoded(ByteWriter& out, std::string_view text);
 
 }  // namespace base

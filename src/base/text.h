@@ -1,5 +1,5 @@
 // Small tools for texts. Some of them work on fields: arrays of a fixed size that hold a text, as
-// the system's records have them.
+// in the system's records.
 #pragma once
 
 #include <span>
@@ -35,7 +35,7 @@ constexpr std::string_view WithoutLastDot(std::string_view host) {
 }
 
 // Removes the part before the first `separator` from `text` and returns it. The separator is
-// removed too. Without a separator the part is all of `text`.
+// removed too. If there is no separator, all of `text` is removed and returned.
 std::string_view TakeUntil(std::string_view* text, char separator);
 
 }  // namespace base

@@ -1,5 +1,5 @@
-// Names for clang's thread-safety check: which lock guards a member, which lock a function needs.
-// Other compilers see nothing.
+// Annotations for clang's thread-safety check. They say which lock guards a member, and which lock
+// a function needs. Other compilers ignore them.
 #pragma once
 
 #if defined(__clang__)

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Only under the thread sanitizer can this test fail: it reports locks that are taken in two
-// orders.
+// This test can fail only under the thread sanitizer, which reports locks that are taken in
+// different orders.
 TEST(Mutex, InheritsNoOrderFromTheOneThatStoodInItsPlace) {
   std::optional<base::Mutex> a(std::in_place);
   std::optional<base::RecursiveMutex> b(std::in_place);
