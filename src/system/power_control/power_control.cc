@@ -37,7 +37,7 @@ PowerControl::ModuleSlot PowerControl::gModuleTable[64];
 bool PowerControl::gIsUSBCharging;
 bool PowerControl::gIsShutdownOnGoing;
 int64_t PowerControl::gLastActivity;
-int64_t PowerControl::gLastStatusReport;
+int64_t PowerControl::gLastStatusReport = -kReportSeconds;  // so the first Update prints a report
 int64_t PowerControl::gLastTestPrint;
 
 int32_t PowerControl::Init() {

@@ -35,9 +35,9 @@ class PowerControl {
   // be called from any thread, and can wait as long as AcquireHDD.
   static int32_t ReleaseHDD(const char* moduleName);
 
-  // Switches the disk off if nobody has held it for 31 seconds, prints a status report once a
-  // minute, and runs the test that the setting StandbyTestPattern asks for. Only the main loop
-  // calls this, once a second.
+  // Switches the disk off if nobody has held it for 31 seconds, prints a status report at the first
+  // call and then once a minute, and runs the test that the setting StandbyTestPattern asks for.
+  // Only the main loop calls this, once a second.
   static void Update();
 
   // Prints a status report: the time, the power of the USB port, and who holds the disk.
@@ -74,7 +74,7 @@ class PowerControl {
   static bool gIsShutdownOnGoing GUARDED_BY(gMutex);
   // When Update last saw that somebody held the disk, in seconds since the start of the process.
   static int64_t gLastActivity GUARDED_BY(gMutex);
-  // When the last status report was printed, in seconds since the start of the process.
+  // When Update last printed a status report, in seconds since the start of the process.
   static int64_t gLastStatusReport GUARDED_BY(gMutex);
   // When uptest_accelerated_test last printed a line, in seconds since the start of the process.
   static int64_t gLastTestPrint GUARDED_BY(gMutex);

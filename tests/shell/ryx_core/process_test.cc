@@ -28,7 +28,6 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
   for (int signal : {SIGINT, SIGTERM, SIGUSR2, 31}) {
     SCOPED_TRACE(signal);
     ChildProcess process(RYX_CORE);
-    device_.PassTime(1min);
     ASSERT_TRUE(process.WaitFor("[KroPowerControl] Periodic Status Report: "));
     process.Signal(signal);
     EXPECT_EQ(process.Wait(), 0);
@@ -72,14 +71,13 @@ TEST_F(ProcessTest, NamesOnlyADiscCopyModeThatExists) {
 
 TEST_F(ProcessTest, ReportsTheLocalDate) {
   ChildProcess process(RYX_CORE);
-  device_.PassTime(1min);
   const std::string head = "Periodic Status Report: ";
   ASSERT_TRUE(process.WaitFor("USB Charging"));
   const std::string date = process.output().substr(process.output().find(head) + head.size(), 31);
   tm fields = {};
   ASSERT_NE(strptime(date.c_str(), "%a, %d %b %Y %H:%M:%S %z", &fields), nullptr) << date;
   const int64_t offset = fields.tm_gmtoff;
-  EXPECT_NEAR(timegm(&fields) - offset, time(nullptr) + 100 + 60, 30) << date;
+  EXPECT_NEAR(timegm(&fields) - offset, time(nullptr) + 100, 30) << date;
   EXPECT_EQ(offset, 3600) << "the sample device lies in central Europe";
 }
 
