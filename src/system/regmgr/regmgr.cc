@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <vector>
 
 #include "base/text.h"
 #include "platform/errors.h"
@@ -23,6 +24,17 @@ using settings_file::Record;
 
 constexpr char kPath[] = "/user/settings/system.ryx";
 constexpr char kRevision[] = "settings 1";
+
+constexpr bool EachSettingHasAnIdOfItsOwn() {
+  std::vector<uint32_t> ids;
+  for (const Setting& setting : kSettings) ids.push_back(setting.id);
+  for (const SlotSetting& setting : kSlotSettings) {
+    ids.insert(ids.end(), setting.ids.begin(), setting.ids.end());
+  }
+  std::ranges::sort(ids);
+  return std::ranges::adjacent_find(ids) == ids.end();
+}
+static_assert(EachSettingHasAnIdOfItsOwn(), "two settings of settings.h have the same id");
 
 enum class State { kNotStarted, kLoading, kFailed, kLoaded };
 

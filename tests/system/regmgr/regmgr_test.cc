@@ -13,6 +13,7 @@
 #include <span>
 #include <sstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "support/device_settings.h"
@@ -25,7 +26,9 @@ using lab::SettingsForm;
 using settings_file::BytesOf;
 using settings_file::Header;
 using settings_file::Record;
+using testing::_;
 using testing::Each;
+using testing::Pair;
 
 using Bytes = std::vector<uint8_t>;
 
@@ -74,21 +77,26 @@ class QuietStdout {
   const int stdout_;
 };
 
+// The names of settings, each with the answer to its query.
+using Answers = std::vector<std::pair<std::string, Answer>>;
+
 // Loads a settings file and reads every setting that settings.h knows.
-std::vector<Answer> LoadAndAskAll(const TestDevice& device, std::span<const uint8_t> file) {
+Answers LoadAndAskAll(const TestDevice& device, std::span<const uint8_t> file) {
   QuietStdout quiet;
   WriteSettingsFile(device, file);
   kroRegMgrModuleStart();
-  std::vector<Answer> answers;
-  for (const auto& [name, id, type, size] : kSettings) answers.push_back(Ask(id, type, size));
+  Answers answers;
+  for (const auto& [name, id, type, size] : kSettings) {
+    answers.push_back({name, Ask(id, type, size)});
+  }
   for (const auto& [name, ids, type, size] : kSlotSettings) {
-    for (uint32_t id : ids) answers.push_back(Ask(id, type, size));
+    for (uint32_t id : ids) answers.push_back({name, Ask(id, type, size)});
   }
   return answers;
 }
 
 auto LoadFailed(int32_t code) {
-  return Each(testing::Field(&Answer::result, code | KRO_REGMGR_ERROR_LOAD_FAILED));
+  return Each(Pair(_, testing::Field(&Answer::result, code | KRO_REGMGR_ERROR_LOAD_FAILED)));
 }
 
 using SampleSettings = DeviceTest;
@@ -100,8 +108,10 @@ TEST_F(SampleSettings, AnswerEveryQueryAlikeInBothForms) {
   text.seekg(0);
   const Bytes scrambled = lab::MakeSettingsFile(text, SettingsForm::kScrambled);
 
-  const std::vector<Answer> answers = LoadAndAskAll(device_, plain);
-  EXPECT_THAT(answers, Each(testing::Field(&Answer::result, 0)));
+  const Answers answers = LoadAndAskAll(device_, plain);
+  for (const auto& [setting, answer] : answers) {
+    EXPECT_EQ(answer.result, 0) << setting << " lacks a value in lab/sample_device/settings";
+  }
   EXPECT_EQ(answers, LoadAndAskAll(device_, scrambled));
 
   int32_t time_zone;
@@ -152,10 +162,10 @@ TEST_F(DamagedSettings, WithAnyBitChangedInAPlainFile) {
 
 TEST_F(DamagedSettings, WithAnyBitChangedInAScrambledFile) {
   const Bytes scrambled = Settings(SettingsForm::kScrambled);
-  const std::vector<Answer> right = LoadAndAskAll(device_, scrambled);
+  const Answers right = LoadAndAskAll(device_, scrambled);
   const size_t values = sizeof(Header) + kSettingCount * sizeof(Record);
   for (size_t bit = 0; bit < 8 * scrambled.size(); ++bit) {
-    std::vector<Answer> answers = LoadAndAskAll(device_, WithBitChanged(scrambled, bit));
+    Answers answers = LoadAndAskAll(device_, WithBitChanged(scrambled, bit));
     if (bit / 8 < sizeof(Header)) {
       ASSERT_THAT(answers, LoadFailed(KRO_REGMGR_ERROR_HEADER_DIGEST)) << bit;
     } else if (bit / 8 < values) {
@@ -163,7 +173,7 @@ TEST_F(DamagedSettings, WithAnyBitChangedInAScrambledFile) {
     } else {
       const auto wrong = std::ranges::mismatch(answers, right);
       if (wrong.in1 == answers.end()) continue;  // a bit that only fills up a value
-      ASSERT_EQ(wrong.in1->result, KRO_REGMGR_ERROR_DATA_DIGEST) << bit;
+      ASSERT_EQ(wrong.in1->second.result, KRO_REGMGR_ERROR_DATA_DIGEST) << bit;
       *wrong.in1 = *wrong.in2;
       ASSERT_EQ(answers, right) << bit;
     }
