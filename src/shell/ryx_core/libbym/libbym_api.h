@@ -23,7 +23,8 @@ enum KroBymResult : int32_t {
 // Answers a command. It is called on the channel's input thread. `argument` is always 0.
 using KroBymCallback = int32_t (*)(KroBymCmdType type, uint32_t argument, void* userData);
 
-// The kinds of reports. The comment behind each kind names the record that it carries.
+// The kinds of reports. The comment behind each kind names the record that it carries. A new kind
+// also needs an entry in `kCodes` (libbym_output.cc), or its reports are written without a code.
 enum KroBymReportType : int32_t {
   KRO_BYM_REPORT_NETWORK = 5,  // KroNetCtlRyxCallbackEvent
   KRO_BYM_REPORT_UPDATER = 6,  // KroUpdaterRyxCallbackEvent
