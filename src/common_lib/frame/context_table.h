@@ -1,6 +1,6 @@
-// A table of contexts. Each service that uses the HTTP or the TLS library first creates a context
-// there, and names it by a number in every later call. Each of these libraries keeps its contexts
-// in one such table.
+// A table of contexts. A service that uses the HTTP or the TLS library first creates a context
+// there, and passes its number to every later call. Each of these libraries keeps its contexts in
+// one such table.
 #pragma once
 
 #include <array>
@@ -16,14 +16,14 @@ namespace frame {
 // A table holds at most this many contexts at a time.
 constexpr int32_t kMostContexts = 128;
 
-// Returns whether `number` can be the number of a context. There need not be such a context now.
+// Returns whether `number` is in the range of context numbers, even if there is no such context.
 constexpr bool IsContextNumber(int32_t number) { return number >= 1 && number <= kMostContexts; }
 
-// A table may be used from any thread, and also by the constructors of static objects, before
-// `main` begins.
+// A table may be used from any thread, and by the constructors of static objects, before `main`
+// begins.
 //
-// The table and the calls that work with a context share its ownership. So a call that has found a
-// context can finish its work with it, even if another thread removes the context meanwhile.
+// The table and the calls that use a context share its ownership. A call that has found a context
+// can therefore finish, even if another thread removes the context meanwhile.
 template <typename Context>
 class ContextTable {
  public:
@@ -34,8 +34,8 @@ class ContextTable {
   // returns a negative code instead, nothing is added and Create returns that code. It runs under
   // the table's lock.
   //
-  // The numbers are given out in turn, so a caller who still uses the number of a removed context
-  // is told for a long time that there is no such context, and doesn't reach somebody else's.
+  // The numbers are given out in turn, so a number is reused as late as possible. Until then, a
+  // caller who still uses it gets an error, and not somebody else's context.
   template <typename Make>
   int32_t Create(Make make) EXCLUDES(lock_) {
     base::Lock hold(lock_);

@@ -1,5 +1,5 @@
 // A list of armed timers, sorted by their deadlines, the earliest first. The list has no thread and
-// no lock: whoever owns it guards it, waits for the first deadline and does the timer's work then.
+// no lock: whoever owns it guards it, waits for the first deadline, and then does the timer's work.
 //
 // The timers themselves are linked to each other, so arming one needs no memory and can't fail.
 #pragma once
@@ -9,8 +9,8 @@ namespace frame {
 // Which of several timers with the same deadline comes first in the list.
 enum class Ties { kFirstArmedFirst, kLastArmedFirst };
 
-// A `Timer` is any type with a member `deadline` and a member `next`, a pointer to a Timer, which
-// only the list uses. A timer must not be destroyed while it is in the list.
+// A `Timer` is any type with the members `deadline` and `next`. `next` is a pointer to a Timer, and
+// only the list uses it. A timer must not be destroyed while it is in the list.
 template <typename Timer, Ties kTies>
 class DeadlineList {
  public:

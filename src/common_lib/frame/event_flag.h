@@ -11,7 +11,8 @@ namespace frame {
 
 class EventFlag {
  public:
-  // Sets these bits, beside those that are set already, and wakes the threads that wait for them.
+  // Sets these bits, in addition to those that are already set, and wakes the threads that wait for
+  // them.
   void Set(uint64_t bits) EXCLUDES(mutex_);
 
   // Clears the `wanted` bits and returns those of them that were set. Doesn't wait.

@@ -1,8 +1,8 @@
 // A table of objects that callers of a library know by an id, not by a pointer.
 //
 // Ids are given out in turn, from the first to the last and then from the first again, except those
-// that are in use. So a caller who still uses the id of a removed object is told for a long time
-// that there is no such object, and doesn't reach somebody else's.
+// that are in use. An id is therefore reused as late as possible. Until then, a caller who still
+// uses it gets an error, and not somebody else's object.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +25,8 @@ class IdTable {
  public:
   using Objects = std::pmr::map<int32_t, std::shared_ptr<Object>>;
 
-  // Ids lie between `first` and `last`, both included. The table takes its own memory from
-  // `memory`, but not that of the objects.
+  // Ids are between `first` and `last`, both included. `memory` provides the table's own memory,
+  // but not that of the objects.
   IdTable(int32_t first, int32_t last,
           std::pmr::memory_resource* memory = std::pmr::new_delete_resource())
       : first_(first), last_(last), objects_(memory), latest_(last) {}

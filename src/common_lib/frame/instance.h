@@ -28,7 +28,7 @@ template <typename T, Refusals kRefusals>
 class Instance {
  public:
   // Starts the service: makes the object and calls `start(object)`. Returns what `start` returns.
-  // If that is 0, the service is started, and only now do its public functions find the object.
+  // If that is 0, the service has started, and from then on its public functions find the object.
   // Otherwise the object is terminated and destroyed.
   template <typename Work>
   static int32_t Init(Work start) {

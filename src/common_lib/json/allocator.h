@@ -1,5 +1,5 @@
 // The memory of the JSON library. All values of the process take it from one allocator, which an
-// Initializer installs. In this process that is done by jsonInit (json_manager.h).
+// Initializer installs. In this process, jsonInit does that (json_manager.h).
 //
 // When the allocator has no memory left, the library throws the int -1 (not std::bad_alloc).
 // Parsing and serialising catch it and return kOutOfMemory. Everything else that builds or changes
@@ -15,7 +15,7 @@
 
 namespace kro::Json {
 
-// Must be usable from several threads at the same time, if they work with JSON values: the library
+// If several threads work with JSON values, they call the allocator at the same time: the library
 // has no lock.
 class MemAllocator {
  public:
@@ -44,9 +44,10 @@ class Initializer {
   Initializer(const Initializer&) = delete;
   Initializer& operator=(const Initializer&) = delete;
 
-  // Returns 0, or kAlreadyInitialized if the library is initialised, also by another Initializer.
+  // Returns 0, or kAlreadyInitialized if the library is already initialised, even by another
+  // Initializer.
   int32_t initialize(const InitParameter* parameter);
-  // Returns 0, or kNotInitialized if it wasn't this object that initialised the library.
+  // Returns 0, or kNotInitialized if this object hasn't initialised the library.
   int32_t terminate();
 
  private:
@@ -59,8 +60,8 @@ void* Malloc(uint32_t size);
 // Gives a block back to the allocator. Throws the int -1 if the library isn't initialised.
 void Free(void* block);
 
-// The library's memory for base::Allocator. In contrast to Malloc, `malloc` never returns null,
-// which containers couldn't handle: it throws the int -1.
+// The library's memory for base::Allocator. Unlike Malloc, `malloc` never returns null, which
+// containers couldn't handle: it throws the int -1.
 struct Heap {
   static void* malloc(size_t size) {
     void* block = size <= UINT32_MAX ? Malloc(static_cast<uint32_t>(size)) : nullptr;
@@ -72,7 +73,7 @@ struct Heap {
 template <typename T>
 using StlAlloc = base::Allocator<T, Heap>;
 
-// Destroys an object that New has made. For Owned.
+// Destroys an object that New has made. Owned uses it.
 struct Delete {
   template <typename T>
   void operator()(T* object) const {

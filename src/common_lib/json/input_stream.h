@@ -1,7 +1,7 @@
-// Gives the parser the characters of a JSON text one after the other. The text lies in memory, or a
-// function of the caller provides it.
+// Gives the parser the characters of a JSON text one by one. The text is in memory, or a callback
+// provides it.
 //
-// At the end of the text, or when that function fails, the stream gives zeros. JSON has no rule
+// At the end of the text, or when the callback fails, the stream returns zeros. JSON has no rule
 // that accepts a zero, so the parser needs no check for the end.
 #pragma once
 
@@ -13,9 +13,9 @@ namespace kro::Json {
 
 class InputStream {
  public:
-  // A function of the caller that stores the next character in `next`. At the end of the text it
-  // stores nothing. It returns 0 or more, or a negative code if it fails. The parser asks for no
-  // characters behind the JSON value, except for one if the value is a number.
+  // The callback, which stores the next character in `next`. At the end of the text it stores
+  // nothing. It returns 0 or more, or a negative code if it fails. The parser asks for no
+  // characters after the JSON value, except for one if the value is a number.
   using Provider = int32_t (*)(char& next, void* user_data);
 
   InputStream(Provider provider, void* user_data) : provider_(provider), user_data_(user_data) {}
@@ -31,7 +31,7 @@ class InputStream {
   }
   // Puts the last character back: the next getChar returns it again.
   void unGetChar() { next_--; }
-  // Returns what the caller's function has returned in its last call.
+  // Returns the result of the callback's last call.
   int32_t getResult() const { return result_; }
 
   void skipWhiteSpace() {
@@ -53,7 +53,7 @@ class InputStream {
   bool match(std::string_view word);
 
   // Returns the next characters without taking them: as many as are in memory, but at least one.
-  // The caller's function is called only if there is none.
+  // Calls the callback only if there are none in memory.
   std::string_view atHand() {
     if (next_ == end_) Provide();
     return {next_, end_};
@@ -62,13 +62,13 @@ class InputStream {
   void skip(size_t count) { next_ += count; }
 
  private:
-  // Gets one more character from the caller's function, or a zero if there is none.
+  // Gets one more character from the callback, or a zero if there is none.
   void Provide();
 
   Provider provider_ = nullptr;
   void* user_data_ = nullptr;
   int32_t result_ = 0;
-  char provided_ = '\0';  // the last character that the caller's function has given
+  char provided_ = '\0';  // the last character from the callback
   const char* next_ = nullptr;
   const char* end_ = nullptr;
 };

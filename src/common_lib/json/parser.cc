@@ -18,13 +18,13 @@
 namespace kro::Json {
 namespace {
 
-// Reading and destroying a value calls itself once for each level of nesting, and the stacks of
-// some threads are small.
+// Values are read and destroyed recursively, with one call for each level of nesting, and the
+// stacks of some threads are small.
 constexpr int kMaxDepth = 256;
 
 constexpr auto kIsDigit = [](int32_t c) { return c >= '0' && c <= '9'; };
 
-// Tells whether a character in a string means itself.
+// Returns whether a character in a string stands for itself.
 constexpr auto kIsPlainText = [](char c) {
   return static_cast<unsigned char>(c) >= 0x20 && c != '"' && c != '\\';
 };
@@ -46,7 +46,7 @@ Value WholeNumber(std::string_view text) {
   return -static_cast<int64_t>(magnitude);
 }
 
-// Reads one value with all that is in it. The functions return false if the text has an error, ends
+// Reads one value with everything in it. The functions return false if the text has an error, ends
 // too early or can't be read.
 class Reader {
  public:

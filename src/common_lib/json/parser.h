@@ -2,7 +2,7 @@
 //
 // The parser accepts every valid text in which arrays and objects are nested at most 256 levels
 // deep and whose numbers fit a double. It also accepts numbers that aren't quite valid, such as
-// "007" and "1.2.3". It stops behind the first complete value and ignores the rest of the text.
+// "007" and "1.2.3". It stops after the first complete value and ignores the rest of the text.
 //
 // The functions replace what `value` held before, and make it the root of a tree. They return 0,
 // kSyntaxError, kOutOfMemory or kNotInitialized. If the text ends too early or contains an error,
@@ -18,7 +18,7 @@ namespace kro::Json {
 
 class Parser {
  public:
-  // Gets the text from a function of the caller. If that function fails, returns its code.
+  // Gets the text from `provider`. If that fails, returns its code.
   static int32_t parse(Value& value, InputStream::Provider provider, void* user_data);
   // Reads a text in memory. It must not be part of `value`, which is overwritten.
   static int32_t parse(Value& value, const char* text, uint32_t length);

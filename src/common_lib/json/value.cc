@@ -148,9 +148,9 @@ struct Value::Asked {
   const Asked* before;
 };
 
-// The value that a callback supplies may be null too, and belong to this or another document with a
-// callback. Then that callback is called next. Each is called only once, so this can't go on
-// forever.
+// The value that a callback supplies may itself be null, and belong to this or another document
+// with a callback. In that case, that document's callback is called next. Each is called only once,
+// so this can't go on forever.
 Value& Value::Resolve(ValueType wanted, const Asked* asked) const {
   // The get functions don't change the value, but they read it with the refer functions, which
   // aren't const.

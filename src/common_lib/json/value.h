@@ -6,7 +6,7 @@
 //
 // The outermost value of a document is its root. The parser and `serialize` tell each value which
 // value contains it, so that it can find its root. A value that the program has added or copied
-// doesn't know that before the document is serialised.
+// doesn't know it until the document is serialised.
 //
 // Copying a value copies everything below it. Values have no lock, so only one thread at a time may
 // use a document.
@@ -45,14 +45,14 @@ using Object = std::map<String, Value, std::less<>, StlAlloc<std::pair<const Str
 
 class Value {
  public:
-  // A function of the caller that says what getString() and the other get functions return for a
-  // null value: they return what this value holds. `wanted` is the type that is asked for, and
-  // `parent` is the value that contains the null, or the one in which nothing was found.
+  // A function that getString() and the other get functions call when they read a null value. They
+  // then return what its result holds. `wanted` is the type that is asked for, and `parent` is the
+  // value that contains the null, or the one in which nothing was found.
   using NullAccessCallBack = const Value& (*)(ValueType wanted, const Value* parent,
                                               void* user_data);
-  // A function of the caller to which `serialize` shows the text that it has written so far. It may
-  // take the text out of `out`, to send it for example. If it returns a negative code, `serialize`
-  // stops.
+  // A function that `serialize` calls with the text that it has written so far. The function may
+  // remove the text from `out`, for example after sending it. If it returns a negative code,
+  // `serialize` stops.
   using Receiver = int32_t (*)(String& out, void* user_data);
 
   Value() noexcept;
@@ -114,21 +114,21 @@ class Value {
   const bool& getBoolean() const;
   // Returns the number, or 0 if the value isn't a real number. Integers are not converted.
   const double& getReal() const;
-  // Returns the number, or 0 if the value isn't an integer. An unsigned integer from 2^63 on reads
-  // as a negative number.
+  // Returns the number, or 0 if the value isn't an integer. An unsigned integer of 2^63 or more is
+  // returned as a negative number.
   const int64_t& getInteger() const;
-  // Returns the number, or 0 if the value isn't an integer. A negative integer reads as a number
-  // from 2^63 on.
+  // Returns the number, or 0 if the value isn't an integer. A negative integer is returned as a
+  // number of 2^63 or more.
   const uint64_t& getUInteger() const;
 
   // Returns the string itself, which the caller may change, or null if the value isn't a string.
   String* referString();
   // Returns the elements themselves, which the caller may change, or null if the value isn't an
   // array. The list as a whole must stay where it is, because its elements know which value
-  // contains them. So don't move or swap it: copy it, or move the Value.
+  // contains them. Therefore, don't move or swap it: copy it, or move the Value.
   Array* referArray();
   // Returns the members themselves, which the caller may change, or null if the value isn't an
-  // object. The map as a whole must stay where it is, as referArray says of the list.
+  // object. Like the list of referArray, the map as a whole must stay where it is.
   Object* referObject();
   // Returns the boolean itself, which the caller may change, or null if the value isn't one.
   bool* referBoolean();
@@ -141,11 +141,11 @@ class Value {
   uint64_t* referUInteger();
 
   // Returns an element of an array by its position, or a member of an object by its position among
-  // the sorted keys. Returns a null value if there is none. Counts from the first element, so a
-  // loop over a long array should go over getArray() instead.
+  // the sorted keys. Returns a null value if there is none. Each call walks there from the first
+  // element, so use getArray() to loop over a long array.
   const Value& getValue(uint32_t index) const;
   const Value& operator[](uint32_t index) const { return getValue(index); }
-  // Finds what getValue finds, for a caller who changes it. Returns null if there is none.
+  // Returns the value that getValue finds, for a caller who changes it, or null if there is none.
   Value* referValue(uint32_t index);
   // Returns the member of an object with this key, or a null value if there is none.
   const Value& getValue(std::string_view key) const;
@@ -158,33 +158,33 @@ class Value {
   const Value& getRoot() const;
   // Tells the value that it is contained in `parent`. With null, makes it a root.
   void setParent(const Value* parent);
-  // Says what the get functions return for null values in this document. Returns kNoRoot if this
-  // value isn't a root. It becomes one when it is parsed or serialised, or by setParent(nullptr);
-  // each of these also removes the callback.
+  // Sets the function that says what the get functions return for null values in this document.
+  // Returns kNoRoot if this value isn't a root. It becomes one when it is parsed or serialised, or
+  // by setParent(nullptr); each of these also removes the callback.
   int32_t setNullAccessCallBack(NullAccessCallBack callback, void* user_data);
 
-  // Appends the value to `out` as people read it: a string without quotes, an array as "array" and
+  // Appends the value to `out` as text for people: a string without quotes, an array as "array" and
   // an object as "object".
   void toString(String& out) const;
   // Appends the value to `out` as JSON text without spaces, and makes it a root. Returns 0,
   // kOutOfMemory or kNotInitialized.
   int32_t serialize(String& out);
   // Appends the value to `out` as JSON text without spaces, and makes it a root. Calls `receiver`
-  // after every opening bracket and every complete value. Returns what `receiver` has returned
-  // last, kOutOfMemory or kNotInitialized.
+  // after every opening bracket and every complete value. Returns the last result of `receiver`,
+  // kOutOfMemory or kNotInitialized.
   int32_t serialize(String& out, Receiver receiver, void* user_data);
 
  private:
   struct RootParam;
   struct Asked;
 
-  // What the value holds. The types stand in the order of ValueType, so the index of the variant is
+  // What the value holds. The types are in the order of ValueType, so the index of the variant is
   // the type of the value.
   using Payload = std::variant<std::monostate, bool, int64_t, uint64_t, double, Owned<String>,
                                Owned<Array>, Owned<Object>>;
 
-  // Tells the elements or members, which have come from `former`, that this value contains them
-  // now.
+  // Tells the elements or members, which have come from `former`, that this value now contains
+  // them.
   void AdoptChildrenOf(const Value& former);
   // Returns the value that a get function has to read: this one, or, if it is null, what the root's
   // callback supplies. `asked` are the roots whose callbacks have been called for this read
@@ -198,7 +198,7 @@ class Value {
   Payload payload_;
 };
 
-// All values of the process lie in one heap of a fixed size, so each byte counts.
+// All values of the process share one heap of a fixed size, so each byte counts.
 static_assert(sizeof(Value) <= 32);
 
 }  // namespace kro::Json

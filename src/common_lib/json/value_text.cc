@@ -16,7 +16,7 @@ void AppendWhole(String& out, auto number) {
   out.append(digits, std::to_chars(digits, std::end(digits), number).ptr - digits);
 }
 
-// Writes a number with six digits behind the point, or with none if all six are 0.
+// Writes a number with six digits after the point, or with none if all six are 0.
 void AppendReal(String& out, double number) {
   char digits[320];  // the largest numbers have 309 digits before the point
   std::string_view text(

@@ -19,7 +19,7 @@ class AttributeList {
  public:
   AttributeList() = default;
   AttributeList(const AttributeList& other);
-  // Shows the parser's own list to a handler. It is valid only during that call.
+  // Refers to the parser's own list, which is valid only while the handler is called.
   explicit AttributeList(zHroAttrList& parsed) : list_(&parsed) {}
 
   int32_t initialize(const Initializer* initializer);

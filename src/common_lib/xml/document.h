@@ -1,7 +1,6 @@
-// An XML document in memory, by the library's public interface: build one, look for something in
-// it, and write it as text. To read a document from a text, use document_loader.h or, without
-// keeping it in memory, sax/parser.h. Nothing in this process makes documents; the main system's
-// transfers do.
+// The library's public interface to an XML document in memory: builds one, searches it, and writes
+// it as text. To read a document from a text, use document_loader.h or, without keeping it in
+// memory, sax/parser.h. Nothing in this process makes documents; the main system's transfers do.
 //
 // A function that looks for a node returns invalidNodeId if there is none. A function that makes,
 // moves or changes a node returns an id whose `node` is 0 if it fails, and getStatus says why.
@@ -32,8 +31,8 @@ namespace Dom {
 class NodeList;
 
 // This object only refers to a document. `initialize` makes the document, which is destroyed with
-// the object for which `initialize` was called. Copies of that object refer to the same document
-// and must not be used any longer than that. Only one thread at a time may use a document.
+// the object for which `initialize` was called. Copies of that object refer to the same document,
+// and must not be used after that. Only one thread at a time may use a document.
 class Document {
  public:
   Document() = default;
@@ -90,15 +89,15 @@ class Document {
   // Returns the value of an element's attribute by its name.
   String getAttribute(NodeId node, const String* name) const;
 
-  // Fills `out` with the children of a node. What the list held before is gone.
+  // Replaces the content of `out` with the children of a node.
   int32_t getChildNodes(NodeId node, NodeList* out) const;
-  // Fills `out` with the attributes of an element. What the list held before is gone.
+  // Replaces the content of `out` with the attributes of an element.
   int32_t getAttributes(NodeId node, NodeList* out) const;
-  // Fills `out` with the elements of this name among `node` and all that is below it. The name "*"
-  // means all elements. What the list held before is gone.
+  // Replaces the content of `out` with the elements of this name among `node` and everything below
+  // it. The name "*" means all elements.
   int32_t getElementsByTagName(NodeId node, const String* name, NodeList* out) const;
 
-  // Makes an element and puts it behind the other children of `parent`. `attributes` and `text` may
+  // Makes an element and puts it after the other children of `parent`. `attributes` and `text` may
   // be null. Returns invalidNodeId if the name is empty.
   NodeId addElementChild(NodeId parent, const String* name, const AttributeList* attributes,
                          const String* text);
@@ -109,13 +108,13 @@ class Document {
   // Makes a text node that isn't in the tree yet. The caller must insert it (insertNode) or delete
   // it (recurseDelete). Returns invalidNodeId if the text is empty.
   NodeId createTextNode(const String* text);
-  // Puts `node`, which isn't in the tree yet, directly behind the child `reference` of `parent`. If
+  // Puts `node`, which isn't in the tree yet, directly after the child `reference` of `parent`. If
   // `reference` refers to no node, `node` becomes the first child.
   NodeId insertNode(NodeId parent, NodeId reference, NodeId node);
   // Takes a node out of the tree. The caller must insert it again (insertNode) or delete it
   // (recurseDelete).
   NodeId removeChild(NodeId child, NodeId parent);
-  // Deletes a node with all that is below it.
+  // Deletes a node with everything below it.
   int32_t recurseDelete(NodeId node);
 
   int32_t setText(NodeId node, const String* text);
@@ -134,7 +133,7 @@ class Document {
   // Makes it possible to change a document that was read from a text. All ids of its nodes become
   // invalid. Returns the node that stands for the document itself.
   NodeId setWritable();
-  // Copies a node of another document, with all that is below it, and puts the copy directly behind
+  // Copies a node of another document, with everything below it, and puts the copy directly after
   // the child `reference` of `parent`. Returns `parent`.
   NodeId importNode(NodeId parent, NodeId reference, const Document* source, NodeId sourceNode);
   // Puts a copy of the document `source` around this one: the copy's root element becomes the root,
@@ -143,7 +142,7 @@ class Document {
   int32_t importParent(const Document* source, NodeId node);
 
   // Writes the document as text. `out` refers to memory that this object keeps until the next call
-  // of this function. Behind the text comes a zero byte.
+  // of this function. A zero byte follows the text.
   int32_t serialize(const SerializeParameter* parameter, String* out);
 
  private:

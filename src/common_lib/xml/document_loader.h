@@ -12,8 +12,8 @@ namespace zHUtils {
 // Reads a text in memory. `document` becomes the document, which is read-only, or null if the text
 // has an error.
 zHResult GetDocumentFromBuffer(std::string_view text, std::unique_ptr<zHroDoc>& document);
-// Reads the file at `path`. `document` becomes the document, which is read-only, or null. Returns
-// kNoMemory also if the file can't be read.
+// Reads the file at `path`. `document` becomes the document, which is read-only, or null. If the
+// file can't be read, the result is kNoMemory.
 zHResult GetDocument(const char* path, std::unique_ptr<zHroDoc>& document);
 
 }  // namespace zHUtils

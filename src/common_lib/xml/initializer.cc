@@ -10,8 +10,8 @@
 
 namespace kro::Xml {
 
-// Passes what the parser core asks for on to the caller's allocator. It lies in memory of that
-// allocator. It exists until the Initializer is terminated and the last block has been given back.
+// Passes the parser core's requests on to the caller's allocator, from which it takes its own
+// memory too. It exists until the Initializer is terminated and the last block has been given back.
 class MemAllocatorAdapter final : public zHro::MemAllocator {
  public:
   static MemAllocatorAdapter* Create(const InitParameter& param) {

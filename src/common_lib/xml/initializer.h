@@ -28,8 +28,8 @@ class MemAllocatorAdapter;
 // one at a time in the whole process. No other thread may use the library while it is initialised
 // or terminated.
 //
-// A document or parser that still exists after that can be used further, and gives its memory back
-// to the same allocator. So the allocator must exist until the last of them is gone.
+// A document or parser that still exists after that stays usable, and gives its memory back to the
+// same allocator. The allocator must therefore exist until the last of them is gone.
 class Initializer {
  public:
   Initializer() = default;
@@ -38,7 +38,7 @@ class Initializer {
   Initializer& operator=(const Initializer&) = delete;
 
   // Returns 0 if it succeeds. Returns kAlreadyInitialized, which is positive, if this or another
-  // Initializer is initialised already; this call has done nothing then. `param` is copied.
+  // Initializer is already initialised; in that case the call does nothing. `param` is copied.
   int32_t initialize(const InitParameter* param);
   int32_t terminate();
 

@@ -38,10 +38,10 @@ class Node {
   // Returns the node itself, not its attributes. Document::getAttributes makes a list of them.
   NodeId getAttributes() const { return id_; }
 
-  // Despite its name, it puts `newChild` directly behind `refChild`. If `refChild` refers to no
+  // Despite its name, it puts `newChild` directly after `refChild`. If `refChild` refers to no
   // node, `newChild` becomes the first child. Fails if the document is read-only.
   NodeId insertBefore(NodeId newChild, NodeId refChild);
-  // Puts `child` behind all other children. It must not be in a document already. Fails if the
+  // Puts `child` after all other children. `child` must not be in a document already. Fails if the
   // document is read-only.
   NodeId appendChild(NodeId child);
   // Takes `child` out of the document. Fails if the document is read-only.

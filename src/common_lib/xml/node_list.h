@@ -39,7 +39,7 @@ class NodeList {
 
  private:
   friend class Document;
-  // Replaces what the list held. It owns `nodes` from now on.
+  // Replaces the list's content and takes ownership of `nodes`.
   void Take(zHroDoc* document, zHroNodeList* nodes);
 
   std::unique_ptr<zHroNodeList> nodes_;

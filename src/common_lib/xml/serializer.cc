@@ -13,7 +13,7 @@ class Writer {
  public:
   Writer(const zHroDoc& document, zhro::Buffer& text) : document_(document), text_(text) {}
 
-  // Writes `node` and its later siblings with all that is below them. Returns false if there is no
+  // Writes `node` and its later siblings with everything below them. Returns false if there is no
   // memory.
   bool Write(zHroNode node) {
     while (node && ok_) {
@@ -97,8 +97,8 @@ class Writer {
     }
   }
 
-  // Writes something that stands in an element, and first the ">" of the element's start tag if
-  // that is missing.
+  // Writes a part of an element's content. If the ">" of the element's start tag is still missing,
+  // writes that first.
   void PutContent(std::string_view before, const char* content, std::string_view after) {
     if (!content) return;
     Put({tag_open_ ? ">" : "", before, content, after});

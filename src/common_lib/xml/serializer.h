@@ -11,9 +11,8 @@ namespace zHUtils {
 // The line with which an XML text begins, if the caller of zHToXML wants it.
 inline constexpr std::string_view xmlDeclStr = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n";
 
-// Appends the root element with all that is in it to `text`. Behind the text comes a zero byte,
-// which the size of `text` doesn't count. The text has no line breaks and no indentation that
-// aren't in the document.
+// Appends the root element with everything in it to `text`. A zero byte follows, which the size of
+// `text` doesn't count. The text has no line breaks and no indentation that aren't in the document.
 //
 // Texts and attribute values are written as they are. If they may contain "<" or "&", the caller
 // has to replace these by "&lt;" and "&amp;" before putting the texts into the document.

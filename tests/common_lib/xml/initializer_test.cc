@@ -28,7 +28,7 @@ TEST(XmlInitializerTest, IsAloneInTheProcess) {
   EXPECT_EQ(Attr().initialize(&second), 0);
 }
 
-// Takes blocks before, during and after the time of an Initializer, and gives them back in another
+// Takes blocks before, during and after the life of an Initializer, and gives them back in another
 // order.
 TEST(XmlInitializerTest, EveryBlockGoesBackWhereItCameFrom) {
   WatchedAllocator allocator;

@@ -12,7 +12,8 @@
 namespace qam {
 namespace {
 
-// Returns the type of an entry. Some file systems don't give it with the name and have to be asked.
+// Returns the type of an entry. Some file systems don't report it with the name, so it has to be
+// looked up.
 unsigned char HostType(int folder, const dirent& entry) {
   struct stat status;
   if (entry.d_type != DT_UNKNOWN) return entry.d_type;

@@ -20,7 +20,8 @@ struct DirEnt {
 
 class Dir {
  public:
-  // Opens a folder. If another one is open, it is closed, but only if the new one can be opened.
+  // Opens a folder and closes the one that was open before. If the new one can't be opened, the old
+  // one stays open.
   int32_t Open(const char* path);
   // Reads the next entry of the open folder. "." and ".." are entries too. Returns kDirErrorNoEntry
   // when there are no more.
@@ -38,9 +39,9 @@ class Dir {
   // Removes a file, an empty folder or a symbolic link (not what the link leads to). Returns 0 if
   // there is nothing at `path`.
   static int32_t Remove(const char* path);
-  // Removes a folder with all that is in it, or what Remove can remove. Returns 0 if there is
-  // nothing at `path`. Stops at the first entry that can't be removed. Needs a descriptor for each
-  // level of folders.
+  // Removes a folder with everything in it, or anything that Remove can remove. Returns 0 if there
+  // is nothing at `path`. Stops at the first entry that can't be removed. Needs a descriptor for
+  // each level of folders.
   static int32_t RemoveRecursive(const char* path);
 
  private:

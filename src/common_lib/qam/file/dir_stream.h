@@ -1,4 +1,4 @@
-// An open folder, as Linux's readdir() reads it, that is closed with its pointer.
+// An open folder for Linux's readdir(). It is closed when its pointer is destroyed.
 #pragma once
 
 #include <dirent.h>
@@ -13,8 +13,8 @@ struct DirCloser {
 };
 using DirStream = std::unique_ptr<DIR, DirCloser>;
 
-// Makes a stream of an open folder. `folder` is a descriptor, which belongs to the stream from now
-// on, or the negative result of a call that couldn't open the folder. Returns null then.
+// Makes a stream from `folder`, the descriptor of an open folder, and takes ownership of it.
+// Returns null if that fails, or if `folder` is negative because the folder couldn't be opened.
 DirStream ToDirStream(int32_t folder);
 
 }  // namespace qam

@@ -2,7 +2,8 @@
 // return 0 or more if they succeed, otherwise a negative code (file_error.h).
 //
 // The functions whose names end in Async only begin their work and return at once. WaitAsync waits
-// until it is done and tells how it ended. Until then the buffer must stay as it is.
+// until the work is done, and reports its result. Until then, the caller must leave the buffer
+// alone.
 #pragma once
 
 #include <cstdint>
@@ -45,11 +46,12 @@ class File {
   virtual int32_t ReadAsync(void* buffer, uint32_t size) = 0;
   virtual int32_t Write(const void* data, uint32_t size) = 0;
   virtual int32_t WriteAsync(const void* data, uint32_t size) = 0;
-  // Goes to another place in the file and returns it. `offset` counts from the start of the file if
-  // `whence` is 0, from the current place if it is 1, and from the end of the file if it is 2.
+  // Changes the position in the file and returns the new one. `offset` counts from the start of the
+  // file if `whence` is 0, from the current position if it is 1, and from the end of the file if it
+  // is 2.
   virtual int64_t Seek(int64_t offset, int32_t whence) = 0;
   virtual int32_t SeekAsync(int64_t offset, int32_t whence) = 0;
-  // Returns when all data that has been written is on the disk.
+  // Waits until all data that has been written is on the disk.
   virtual int32_t Flush() = 0;
   virtual int32_t FlushAsync() = 0;
   // Waits until the asynchronous operation is done. `*result` becomes what the function without

@@ -39,8 +39,7 @@ class LocalFile final : public File {
 
   // Returns the size of a file, or -1 if there is none.
   static int64_t GetFileSize(const char* path);
-  // Stores what is known about a file or a folder. If `path` is a symbolic link, that is what it
-  // leads to.
+  // Stores the mode, size and times of a file or a folder in `*stat`. Follows symbolic links.
   static int32_t Getstat(const char* path, LocalFileStat* stat);
   // Returns whether `path` is a regular file or a folder, or a symbolic link to one.
   static bool Exists(const char* path);
@@ -70,14 +69,14 @@ class LocalFile final : public File {
   int32_t Flush() override;
   int32_t Getstat(FileStat* stat) override;
 
-  // Begins to read from the start of the file, wherever Seek has led.
+  // Starts reading at the beginning of the file, whatever position Seek has set.
   int32_t ReadAsync(void* buffer, uint32_t size) override;
-  // Begins to write at the start of the file, wherever Seek has led.
+  // Starts writing at the beginning of the file, whatever position Seek has set.
   int32_t WriteAsync(const void* data, uint32_t size) override;
   int32_t FlushAsync() override;
   int32_t WaitAsync(int64_t* result) override;
-  // Cancels the asynchronous operation if it hasn't begun its work yet. WaitAsync must be called
-  // all the same.
+  // Cancels the asynchronous operation if it hasn't begun its work yet. WaitAsync must still be
+  // called.
   int32_t Abort() override;
 
   // Not supported: always fails.

@@ -29,7 +29,7 @@ int32_t LocalFileImpl::Open(const char* path, uint32_t flags, uint32_t mode) {
 int32_t LocalFileImpl::Close() {
   if (busy_) return kFileErrorBusy;
   shared_descriptor_ = -1;
-  return close(file_.Release());  // which gives the descriptor back even when it fails
+  return close(file_.Release());  // which frees the descriptor even if it fails
 }
 
 bool LocalFileImpl::IsEof() {
@@ -85,7 +85,7 @@ int32_t LocalFileImpl::FlushAsync() {
 
 int32_t LocalFileImpl::Submit(int (*operation)(aiocb*), void* buffer, uint32_t size) {
   if (busy_) return kFileErrorBusy;
-  if (!file_) return -1;  // the host would only tell later
+  if (!file_) return -1;  // Linux would report this only later
   request_ = {};
   request_.aio_fildes = file_.get();
   request_.aio_buf = buffer;

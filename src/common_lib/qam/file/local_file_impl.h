@@ -30,7 +30,7 @@ class LocalFileImpl {
   int32_t Write(const void* data, uint32_t size);
   int64_t Seek(int64_t offset, int32_t whence);
   int32_t Flush();
-  // In contrast to all other functions, this may be called without LocalFile's lock.
+  // Unlike all other functions, this may be called without LocalFile's lock.
   int64_t GetFileSize() const;
   int32_t Getstat(FileStat* stat) const;
 

@@ -23,7 +23,7 @@ struct Level {
   int folder() const { return dirfd(stream.get()); }
 };
 
-// Returns 0 also if somebody else has removed the entry meanwhile.
+// Returns 0 even if somebody else has removed the entry meanwhile.
 int32_t RemoveEntry(int folder, const char* name, int flags) {
   const int32_t result = platform::ResultOf(unlinkat(folder, name, flags));
   return result == -platform::kNoEntry ? 0 : result;
@@ -36,8 +36,8 @@ bool IsDots(std::string_view name) { return name == "." || name == ".."; }
 int32_t Dir::RemoveRecursive(const char* path) {
   if (path == nullptr) return kDirErrorNotOpened;
   std::string start = path;
-  // If `path` is a symbolic link, the link is to be removed. With a slash at its end it would mean
-  // the folder to which the link leads.
+  // If `path` is a symbolic link, the link itself has to be removed. With a slash at its end,
+  // `path` would mean the folder that the link leads to.
   while (start.size() > 1 && start.back() == '/') start.pop_back();
   struct stat status;
   if (platform::LinkStat(start.c_str(), &status) < 0) return 0;
@@ -45,7 +45,7 @@ int32_t Dir::RemoveRecursive(const char* path) {
 
   const int32_t top = platform::OpenToEmpty(start.c_str());
   if (top == -platform::kReadOnly) return -1;
-  // The last one is the folder that is emptied now. Before it come the folders in which it lies.
+  // The last one is the folder that is being emptied. The folders that contain it come before it.
   std::vector<Level> levels;
   levels.push_back({ToDirStream(top), {}});
   while (levels.back().stream != nullptr) {

@@ -1,5 +1,5 @@
-// A piece of work for a JobQueue. A subclass says in Run what is to be done, and in Finish what is
-// to happen when that is over.
+// A piece of work for a JobQueue. A subclass does the work in Run, and whatever has to follow in
+// Finish.
 //
 // An item is idle until it is put into a queue. There it waits for a worker thread, runs, and is
 // finished. It can't be put into a queue again.
@@ -23,22 +23,23 @@ class JobItem {
   JobItem(const JobItem&) = delete;
   JobItem& operator=(const JobItem&) = delete;
 
-  // Cancels the item. If it still waits for a worker, its Run is never called, but its Finish is.
-  // If it runs already, Run has to ask IsCanceled from time to time and return.
+  // Cancels the item. If it is still waiting for a worker, Run is never called, but Finish is. If
+  // it is already running, Run has to check IsCanceled from time to time, and return.
   //
-  // JobQueue::CancelAllItems calls this while it holds the lock of all queues. A subclass that
-  // overrides it may put items into queues there, but it must not call JobQueue::Check.
+  // JobQueue::CancelAllItems calls this while it holds the lock that all queues share. A subclass
+  // that overrides Cancel may put items into queues there, but must not call JobQueue::Check.
   virtual void Cancel();
   bool IsCanceled() const;
 
   // Does the work. A worker thread of the queue calls this.
   virtual int32_t Run() = 0;
 
-  // Does what is to follow the work. `result` is what Run has returned, or 0 if Run wasn't called
-  // because the item was cancelled.
+  // Does whatever has to follow the work. `result` is what Run has returned, or 0 if Run wasn't
+  // called because the item was cancelled.
   //
-  // JobQueue::Check calls this on its caller's thread, and holds the lock of all queues meanwhile.
-  // So Finish must not wait for another item. It may use any queue, but not destroy it.
+  // JobQueue::Check calls this on its caller's thread, while it holds the lock that all queues
+  // share. Finish must therefore not wait for another item. It may use any queue, but not destroy
+  // it.
   virtual void Finish(int32_t result) = 0;
 
   // Prints the name and the first letter of the status: "w" waiting, "r" running, "f" finished, "-"

@@ -50,8 +50,8 @@ class JobQueue {
   int32_t Enqueue(const common::SharedPtr<JobItem>& item);
 
   // Gives waiting items to idle workers, and calls Finish for items that have run or were
-  // cancelled. Stops as soon as all workers are busy. So if they are busy at the start, Finish
-  // isn't called for any item.
+  // cancelled. Stops as soon as all workers are busy. If they are busy at the start, Finish is
+  // therefore not called for any item.
   void Check();
   // Calls Check for every queue of the process.
   static void CheckAllQueues();
@@ -59,7 +59,7 @@ class JobQueue {
   // Calls Check every 10 milliseconds until the queue is empty. An item must not call this, because
   // it would wait for itself.
   void WaitEmpty();
-  // Returns how many items are in the queue, whether they wait, run or have run.
+  // Returns how many items are in the queue, including those that are running or have run.
   int32_t NumItems() const;
   // Returns how many queues the process has. The default queue doesn't count.
   static int32_t NumQueues();

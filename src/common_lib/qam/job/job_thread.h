@@ -12,7 +12,7 @@ namespace qam::job {
 class JobThread final : public thread::Thread {
  public:
   using Thread::Thread;
-  // Waits until the item that runs now has run, and ends the thread.
+  // Waits until the current item has run, and ends the thread.
   ~JobThread() override;
 
   bool IsIdle() const REQUIRES(job_lock) { return item_ == nullptr; }

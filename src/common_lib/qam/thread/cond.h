@@ -16,8 +16,8 @@ class Cond {
   Cond(const Cond&) = delete;
   Cond& operator=(const Cond&) = delete;
 
-  // Waits until another thread calls Notify or NotifyAll, at most `ms` milliseconds. With 0 or less
-  // it waits without a limit.
+  // Waits until another thread calls Notify or NotifyAll, for at most `ms` milliseconds. If `ms` is
+  // 0 or less, there is no limit.
   //
   // The caller must hold the mutex once. Wait unlocks it while it waits, and locks it again before
   // it returns. Returns 1 if the time has run out, otherwise 0. The notification may have been

@@ -30,7 +30,7 @@ class CAPABILITY("mutex") Mutex {
   pthread_mutex_t mutex_;
 };
 
-// A mutex that its owner may lock several times. It must unlock it as often.
+// A mutex that its owner may lock several times, and must unlock as often.
 class CAPABILITY("mutex") RMutex {
  public:
   explicit RMutex(const char* name = nullptr, int32_t option = 0);

@@ -13,7 +13,7 @@ int32_t Semaphore::Acquire() {
   int result;
   do {
     result = sem_wait(&semaphore_);
-  } while (result != 0 && errno == EINTR);  // a signal is no reason to go on without a count
+  } while (result != 0 && errno == EINTR);  // a signal must not end the wait
   return result;
 }
 

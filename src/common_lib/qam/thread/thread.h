@@ -1,4 +1,4 @@
-// The thread of the framework (qam). A subclass does the work in its function Run. New code of ours
+// The thread of the framework (qam). A subclass does the work in its function Run. Our own new code
 // uses platform::Thread (platform/named_thread.h) instead.
 //
 // The owner calls Start once. Before it destroys the object it must call Join, because until then
@@ -36,8 +36,8 @@ class Thread {
   // Waits until the thread has ended. Returns at once if it wasn't started.
   void Join();
 
-  // Asks the thread to end. Nothing happens by itself: Run has to ask IsCanceled from time to time
-  // and return.
+  // Asks the thread to end. Nothing happens by itself: Run has to check IsCanceled from time to
+  // time, and return.
   void Cancel();
   bool IsCanceled() const;
   // Returns whether the thread has been started and Run hasn't returned yet.
@@ -59,7 +59,7 @@ class Thread {
   const platform::Thread::Options options_;
   char name_[32];
   platform::Thread thread_;
-  // What the next call of Start returns, or 0 if it is to start the thread.
+  // What the next call of Start returns, or 0 if that call can start the thread.
   int32_t start_refusal_ = 0;
   std::atomic<bool> alive_{false};
   std::atomic<bool> canceled_{false};

@@ -71,10 +71,10 @@ class zHroAttrList : public zhro::CoreObject {
   zHResult AddAttribute(std::string_view name, std::string_view value);
 
   // Returns an empty attribute that isn't in the list yet, or null if there is no memory. The
-  // parser uses it because it reads names and values in pieces, and calls addAttribute in the end.
+  // parser reads names and values in pieces: it fills this attribute, and then calls addAttribute.
   std::unique_ptr<zHroAttr> getAttrObject();
-  // Adds an attribute that getAttrObject has made. Returns false if the list has an attribute with
-  // this name already, but adds it all the same.
+  // Adds an attribute that getAttrObject has made. Returns false if the list already has an
+  // attribute with this name, but adds the new one anyway.
   bool addAttribute(std::unique_ptr<zHroAttr> attribute);
 
   // Removes all attributes, but keeps some of their memory for the next ones.

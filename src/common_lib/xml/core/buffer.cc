@@ -38,8 +38,8 @@ bool Buffer::Reserve(size_t capacity) {
 bool Buffer::Append(std::string_view bytes) {
   const size_t needed = size_ + bytes.size() + 1;
   if (needed > capacity_) {
-    // `bytes` may lie in this buffer's memory, which Reserve frees. They do if their offset is
-    // smaller than the capacity. If they lie before that memory, the offset wraps and is very
+    // `bytes` may be in this buffer's memory, which Reserve frees. They are if their offset is
+    // smaller than the capacity. If they are before that memory, the offset wraps and is very
     // large.
     const uintptr_t offset =
         reinterpret_cast<uintptr_t>(bytes.data()) - reinterpret_cast<uintptr_t>(data_);

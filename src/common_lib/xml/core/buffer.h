@@ -15,11 +15,11 @@ class Buffer {
   Buffer& operator=(Buffer&& other) noexcept;
 
   // Makes room for `capacity` bytes in all. If the buffer has to grow, it grows at least to twice
-  // its size, so a long row of Append calls doesn't copy the content again and again. The new room
-  // is filled with zeros.
+  // its size, so a long series of Append calls doesn't copy the content again and again. The new
+  // room is filled with zeros.
   [[nodiscard]] bool Reserve(size_t capacity);
-  // Adds bytes at the end. There is always room for one more byte behind them, so the caller can
-  // put a zero there. `bytes` may be a part of this buffer.
+  // Adds bytes at the end. There is always room for one more byte after them, so the caller can put
+  // a zero there. `bytes` may be a part of this buffer.
   [[nodiscard]] bool Append(std::string_view bytes);
   // Empties the buffer, but keeps its memory.
   void Clear() { size_ = 0; }

@@ -12,19 +12,19 @@
 #include "common_lib/xml/core/processor.h"
 #include "common_lib/xml/core/tokenizer.h"
 
-// Only one thread at a time may use a parser. The receiver is called while Parse runs. There it may
-// call Reset, SetProcessor and the functions that set options, but not Parse, SaveContext or
-// Resume, which fail then.
+// Only one thread at a time may use a parser. The receiver is called while Parse runs. During such
+// a call it may use Reset, SetProcessor and the functions that set options. Parse, SaveContext and
+// Resume fail.
 class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
  public:
   zHroXMLParser() = default;
   zHroXMLParser(const zHroXMLParser&) = delete;
   zHroXMLParser& operator=(const zHroXMLParser&) = delete;
 
-  // Names the receiver. With `offset_mode` it is also told where in the document each text lies.
-  // Null removes the receiver, but does nothing while the receiver is called.
+  // Sets the receiver. If `offset_mode` is true, it also gets the offset of each text in the
+  // document. Null removes the receiver, but is ignored while the receiver is called.
   void SetProcessor(zHroXMLProcessor* processor, bool offset_mode);
-  // Says which pointer the receiver gets as `ctx` in each call.
+  // Sets the pointer that the receiver gets as `ctx` in each call.
   void SetUserContext(void* ctx) { context_.user_context = ctx; }
 
   // Sets TokenizerOptions::skip_white_space.
@@ -38,21 +38,21 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   // document is complete and kMoreInput if it isn't.
   //
   // Any other code means that the document has an error or that the receiver has ended the parse.
-  // The receiver has got the code in a call of fatalError, and the next call of Parse begins a new
-  // document. A call that can't even begin only returns its code: if there is no receiver or no
-  // memory, if the chunk has 2 GB or more, or if the receiver itself calls this function.
+  // The receiver's fatalError has been called with the code, and the next call of Parse begins a
+  // new document. Parse only returns a code, without such a call, if there is no receiver or no
+  // memory, if the chunk has 2 GB or more, or if the receiver itself calls Parse.
   zHResult Parse(std::string_view chunk, bool last);
   // Drops a document that isn't complete. If the receiver calls this, the document is dropped when
   // the current chunk has been read.
   void Reset();
-  // Returns whether Parse runs now, so whether it is the receiver who asks.
+  // Returns whether Parse is running. If it is, the caller of this function is the receiver.
   bool parsing() const { return parsing_; }
 
   // Puts the current document aside, with its receiver and its options, so that another document
-  // can be read. Returns the number with which Resume goes on with it. Returns -1 if 16 documents
-  // have been put aside or if the receiver calls this, and -2 if there is no memory.
+  // can be read. Returns a number, with which Resume continues it. Returns -1 if 16 documents have
+  // been put aside or if the receiver calls this, and -2 if there is no memory.
   int32_t SaveContext();
-  // Goes on with a document that SaveContext has put aside. The current document is dropped.
+  // Continues with a document that SaveContext has put aside. The current document is dropped.
   // Returns 0, or -1 if there is no such document or if the receiver calls this.
   int32_t Resume(int32_t index);
 
@@ -62,7 +62,7 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   virtual void ReportError(zHResult code);
 
  private:
-  // All that belongs to one document, so all that SaveContext puts aside.
+  // Everything that belongs to one document, and that SaveContext puts aside.
   struct Context : zhro::CoreObject {
     zHroXMLProcessor* processor = nullptr;
     void* user_context = nullptr;
@@ -76,7 +76,7 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   zHResult Text(std::string_view text) override;
   zHResult ReferenceInText(const zhro::Reference& reference) override;
   zHResult PassedThrough(zHroSkippedKind kind, std::string_view piece) override;
-  // Gives text to the receiver. `offset` is the place of the text in the document.
+  // Gives text to the receiver. `offset` is its position in the document.
   zHResult Characters(std::string_view text, int64_t offset);
 
   Context context_;

@@ -10,9 +10,9 @@ namespace kro::zHro {
 
 namespace {
 
-// Says where memory comes from. If the allocator is null, that is the standard heap. Each block
-// begins with a copy of this, which says where it has to be given back. The caller's memory behind
-// it is aligned for every type.
+// Where memory comes from: the allocator, or the standard heap if that is null. Each block begins
+// with a copy of its Source, so that it can be given back there. The caller's memory comes after
+// the copy and is aligned for every type.
 struct alignas(16) Source {
   MemAllocator* allocator;
   void* user_data;
@@ -23,8 +23,8 @@ struct alignas(16) Source {
 constexpr size_t kOverhead = 2 * sizeof(Source);
 constexpr size_t kLargestBlock = std::numeric_limits<int32_t>::max() - kOverhead - 3;
 
-// Threads that ask the allocator for memory share this lock. SetAllocator takes it alone. So when
-// SetAllocator returns, no thread is in the old allocator any more.
+// Threads that ask the allocator for memory share this lock. SetAllocator takes it alone. When
+// SetAllocator returns, no thread is therefore still asking the old allocator for memory.
 constinit base::SharedMutex source_lock;
 constinit Source source GUARDED_BY(source_lock) = {};
 

@@ -2,8 +2,8 @@
 // replaced at any time. Every block remembers the allocator that it came from and is given back to
 // that one.
 //
-// The functions may be called from any thread. Then the allocator must be usable from several
-// threads at the same time.
+// The functions may be called from any thread. If several threads use them, the allocator must
+// allow several calls at the same time.
 #pragma once
 
 #include <cstddef>
@@ -22,9 +22,9 @@ class MemAllocator {
   virtual void Free(void* memory, void* userData) = 0;
 };
 
-// Says where memory comes from from now on. Null means the standard heap. When the function
-// returns, the allocator before this one isn't asked for memory any more, but it must exist until
-// its last block has been given back. An allocator must not use XML itself.
+// Sets the allocator for all blocks that are taken from now on. Null means the standard heap. When
+// the function returns, the previous allocator isn't asked for memory any more, but it must exist
+// until its last block has been given back. An allocator must not use XML itself.
 int32_t SetAllocator(MemAllocator* allocator, void* userData);
 
 // Each Initializer and each raw parser calls this when it is initialised. The first one of them

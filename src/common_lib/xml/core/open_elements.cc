@@ -8,7 +8,7 @@ namespace zhro {
 namespace {
 
 using Size = uint32_t;
-constexpr size_t kTail = 1 + sizeof(Size);  // the zero byte and the size behind each name
+constexpr size_t kTail = 1 + sizeof(Size);  // the zero byte and the size after each name
 
 }  // namespace
 

@@ -1,5 +1,5 @@
 // The names of the elements that have a start tag but no end tag yet. The parser needs them to
-// check the end tags. All names lie in one block of memory, so a start tag rarely needs new memory.
+// check the end tags. All names are in one block of memory, so a start tag rarely needs new memory.
 #pragma once
 
 #include <string_view>
@@ -18,12 +18,12 @@ class OpenElements {
   void Pop();
 
   bool empty() const { return opened_ == 0; }
-  // Returns the name of the innermost element. Behind it comes a zero byte.
+  // Returns the name of the innermost element. A zero byte follows it.
   std::string_view top() const;
 
  private:
-  // For each open element its name, a zero byte and the size of the name. Behind them comes the
-  // name that AppendName gathers now.
+  // For each open element its name, a zero byte and the size of the name. After them comes the name
+  // that AppendName is gathering.
   Buffer names_;
   // How many bytes of `names_` belong to open elements.
   size_t opened_ = 0;

@@ -1,4 +1,5 @@
-// The receiver to which the event parser (event_parser.h) tells what it finds in an XML text.
+// The receiver that the event parser (event_parser.h) calls for everything that it finds in an XML
+// text.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +26,7 @@ enum zHroEntityKind : int32_t {
   kMalformedReference = 7,  // a wrong number, as in "&#x;"
 };
 
-// Each function returns 0 if the parser is to go on. Any other value ends the parse.
+// Each function returns 0 to let the parser continue. Any other value ends the parse.
 //
 // `ctx` is the pointer that the caller has given to the parser with SetUserContext. Texts and names
 // are valid only during the call. Names of elements end with a zero byte, texts don't.
@@ -50,6 +51,6 @@ class zHroXMLProcessor {
   // Called once when a parse fails or is ended. The result doesn't matter.
   virtual int32_t fatalError(void* ctx, int32_t code) = 0;
   // Called instead of the other `characters` if the parser is in offset mode. The last argument is
-  // the place of the text in the document.
+  // the offset of the text in the document.
   virtual int32_t characters(void*, const char*, int32_t, int32_t) { return 0; }
 };

@@ -1,4 +1,4 @@
-// Finds out which characters are meant by the references in an XML text: "&lt;", "&#65;", "&#x41;".
+// Finds the characters that the references in an XML text stand for: "&lt;", "&#65;", "&#x41;".
 #pragma once
 
 #include <cstdint>
@@ -22,14 +22,14 @@ enum ReferenceKind : int32_t {
 
 class Reference {
  public:
-  // `name` is what stands between "&" and ";". It must outlive this object.
+  // `name` is the text between "&" and ";". It must outlive this object.
   explicit Reference(std::string_view name);
 
   ReferenceKind kind() const { return kind_; }
   // Returns how long the reference is in the XML text, with "&" and ";".
   size_t written_size() const { return written_size_; }
-  // Returns the character that is meant. If there is none, returns the name; but if the reference
-  // is the number of a character that XML doesn't allow, returns an empty text.
+  // Returns the character that the reference stands for. If there is none, returns the name. If the
+  // reference is the number of a character that XML doesn't allow, returns an empty text.
   std::string_view text() const {
     return name_.empty() ? std::string_view(character_, static_cast<size_t>(length_)) : name_;
   }
@@ -38,7 +38,7 @@ class Reference {
   // Sets all members but `kind_`, which it returns.
   ReferenceKind Resolve();
 
-  std::string_view name_;  // empty if `character_` holds what is meant
+  std::string_view name_;  // empty if `character_` holds the result
   size_t written_size_;
   char character_[5] = {};
   int32_t length_ = 0;

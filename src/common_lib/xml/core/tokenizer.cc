@@ -304,7 +304,7 @@ const char* Tokenizer::EndOfPassedThrough() {
   return nullptr;
 }
 
-// Looks for the first ">" that doesn't stand in brackets.
+// Looks for the first ">" that isn't in brackets.
 const char* Tokenizer::EndOfDoctype() {
   for (const char* at = at_; at != end_; ++at) {
     if (*at == '[') in_subset_ = true;

@@ -6,7 +6,7 @@
 // declarations are reported in pieces if a chunk ends in them, so they never have to be copied.
 //
 // The document type declaration is reported but not interpreted. Names may contain any characters
-// that don't end them. White space is dropped outside the root element, and behind comments, CDATA
+// that don't end them. White space is dropped outside the root element, and after comments, CDATA
 // sections, instructions and declarations.
 #pragma once
 
@@ -27,9 +27,9 @@ namespace zhro {
 // returns that code.
 class TokenSink {
  public:
-  // Behind the name comes a zero byte.
+  // A zero byte follows the name.
   virtual zHResult StartTag(std::string_view name, zHroAttrList& attributes) = 0;
-  // Behind the name comes a zero byte. For an empty element ("<a/>") this is called directly after
+  // A zero byte follows the name. For an empty element ("<a/>") this is called directly after
   // StartTag.
   virtual zHResult EndTag(std::string_view name) = 0;
   virtual zHResult Text(std::string_view text) = 0;
@@ -45,13 +45,13 @@ class TokenSink {
 };
 
 struct TokenizerOptions {
-  // Drops white space directly behind a tag.
+  // Drops white space directly after a tag.
   bool skip_white_space = true;
   // Reports references in texts with ReferenceInText. Otherwise they are part of the text.
   bool resolve_text = false;
   // Replaces references in the values of attributes by the characters that they mean.
   bool resolve_attributes = false;
-  // Changes only the result code for a second root element behind an empty one ("<a/><b/>"). It is
+  // Changes only the result code for a second root element after an empty one ("<a/><b/>"). It is
   // kMarkupNotAllowed if this is set, otherwise kSecondRoot.
   bool empty_tag_is_end_tag = false;
 };
@@ -66,9 +66,8 @@ class Tokenizer : public CoreObject {
   // any more.
   zHResult Feed(std::string_view chunk, bool last);
 
-  // Returns the place in the document at which the part ends that the sink has just got. A
-  // byte-order mark at the beginning doesn't count. Only the sink may call this, while it is
-  // called.
+  // Returns the offset in the document at which the sink's latest part ends. A byte-order mark at
+  // the beginning isn't counted. Only the sink may call this, while it receives that part.
   int64_t position() const { return earlier_ + (at_ - begin_); }
 
  private:
@@ -126,12 +125,12 @@ class Tokenizer : public CoreObject {
   zHResult ReadReference();
   zHResult PassThrough();
 
-  // Goes on with a new part of the document in `state`. Returns kMarkupNotAllowed if the part can't
-  // stand here.
+  // Begins a new part of the document, and goes to `state`. Returns kMarkupNotAllowed if the part
+  // isn't allowed here.
   zHResult Begin(Token token, State state);
-  // Returns whether a part of this kind can stand here.
+  // Returns whether a part of this kind is allowed here.
   bool IsAllowed(Token token) const;
-  // Returns whether white space that comes now is dropped.
+  // Returns whether white space at this point is dropped.
   bool DropsWhiteSpace() const;
   // Skips white space. Returns false if that was the rest of the chunk.
   bool SkipWhiteSpace();
@@ -141,10 +140,10 @@ class Tokenizer : public CoreObject {
   zHResult FinishStartTag(bool empty);
   // Reports the end of the innermost element.
   zHResult FinishElement();
-  // Returns where the comment, CDATA section or instruction ends, or null if it goes on in the next
-  // chunk.
+  // Returns where the comment, CDATA section or instruction ends, or null if it continues in the
+  // next chunk.
   const char* EndOfPassedThrough();
-  // Returns where the document type declaration ends, or null if it goes on in the next chunk.
+  // Returns where the document type declaration ends, or null if it continues in the next chunk.
   const char* EndOfDoctype();
   // Returns the result code if the document ends here.
   zHResult UnfinishedCode() const;
@@ -159,14 +158,14 @@ class Tokenizer : public CoreObject {
   int64_t earlier_ = 0;          // how many bytes the earlier chunks had
 
   State state_ = State::kDocumentStart;
-  Token token_ = Token::kNone;  // the part that is read now or was read last
+  Token token_ = Token::kNone;  // the part that is being read or was read last
   bool root_seen_ = false;      // the start tag of the root element has been read
   OpenElements open_;
-  zHroAttrList attributes_;              // of the start tag that is read now
-  std::unique_ptr<zHroAttr> attribute_;  // the attribute that is read now
+  zHroAttrList attributes_;              // of the start tag that is being read
+  std::unique_ptr<zHroAttr> attribute_;  // the attribute that is being read
   char quote_ = 0;                       // the quotation mark that ends its value
   Buffer text_;      // the name of a reference, or the new value of an attribute
-  char keyword_[7];  // what comes behind "<!"
+  char keyword_[7];  // what comes after "<!"
   // How many characters have been read of what is expected: of the byte-order mark, the keyword,
   // the name in an end tag, or the characters that end a comment.
   size_t matched_ = 0;

@@ -39,8 +39,8 @@ inline constexpr std::array<uint8_t, 256> zHroUTF8Table = [] {
       {0x80, 0xBF, zhro::kContinuation}, {0xC0, 0xDF, zhro::kLead2}, {0xE0, 0xEF, zhro::kLead3},
       {0xF0, 0xF7, zhro::kLead4},        {0xF8, 0xFB, 39},           {0xFC, 0xFF, 40},
   };
-  // The character at each place has the value of its place. A space means that no single character
-  // has this value.
+  // The value of each character is its position in this string. A space means that no single
+  // character has this value.
   constexpr std::string_view kSingles = "  <&]      >\"'=?!/;#[ _:   -  %()*+,| .";
   constexpr std::string_view kOthers = "$@\\^`{}~\x7F";
 
@@ -63,25 +63,25 @@ constexpr bool IsSpace(char byte) { return zHroUTF8Table[static_cast<uint8_t>(by
 
 struct zHroUTF8Utils {
   static bool IsValidUnicodeXMLCharacter(uint32_t code_point);
-  // Returns whether an element may have this name. Accepts every character of several bytes,
-  // whether XML allows it in names or not.
+  // Returns whether an element may have this name. Accepts every character of several bytes, even
+  // if XML doesn't allow it in names.
   static bool IsValidXMLName(std::string_view name);
 
   // Writes a character as UTF-8. `out` must have room for 6 bytes. Returns how many were written,
   // or 0 if the code point is above 0x7FFFFFFF.
   static int32_t UnicodeToUTF8Char(char* out, uint32_t code_point);
-  // Writes the character that a reference like "&#65;" means as UTF-8, and a zero byte. `out` must
-  // have room for 5 bytes, and `*length` doesn't count the zero byte. Returns kNotXmlCharacter and
-  // writes only the zero byte if XML doesn't allow this character.
+  // Writes the character of a reference such as "&#65;" as UTF-8, followed by a zero byte. `out`
+  // must have room for 5 bytes, and `*length` doesn't count the zero byte. Returns kNotXmlCharacter
+  // and writes only the zero byte if XML doesn't allow this character.
   static zHResult ResolveCharRef(int32_t code_point, char* out, int32_t* length);
 
   // Reads a decimal number. Returns kUnexpectedEnd for an empty text, kNotDecimal if it contains
-  // anything else, and kBadCharacterReference if the number doesn't fit. `*value` doesn't change
-  // then.
+  // anything else, and kBadCharacterReference if the number doesn't fit. In these cases `*value`
+  // doesn't change.
   static zHResult GetDecimalInteger(int32_t* value, std::string_view digits);
   // Reads a hexadecimal number. Returns kUnexpectedEnd for an empty text, kNotHexadecimal if it
-  // contains anything else, and kBadCharacterReference if the number doesn't fit. `*value` doesn't
-  // change then.
+  // contains anything else, and kBadCharacterReference if the number doesn't fit. In these cases
+  // `*value` doesn't change.
   static zHResult GetHexInteger(int32_t* value, std::string_view digits);
 };
 

@@ -6,7 +6,7 @@
 //
 // The file table_index.h says how the two numbers are stored. The row ends at a byte that isn't a
 // marker. In the compact form, an element with several attributes has the marker 21 in its first
-// entry, and the number of attributes behind it.
+// entry, followed by the number of attributes.
 #pragma once
 
 #include <cstdint>

@@ -71,7 +71,7 @@ zHroNode CompactTree::Sibling(zHroNode node) const {
 zHroNode CompactTree::Parent(zHroNode node) {
   zHroNode parent = Root();
   while (zHroNode child = Child(parent)) {
-    // Looks for the last child that doesn't begin behind `node`. It is `node`, or `node` lies in
+    // Looks for the last child that doesn't begin after `node`. It is `node` itself, or contains
     // it.
     if (parent == found_.parent && node >= found_.child) child = found_.child;
     for (zHroNode next = Sibling(child); next != 0 && next <= node; next = Sibling(child)) {
@@ -155,7 +155,7 @@ zHResult CompactTree::Add(zHroNode parent, uint8_t type_byte, uint32_t value, zH
 }
 
 // An element can't get its first child after its attributes have been stored, because the distance
-// to that child has to stand before them.
+// to that child has to come before them.
 bool CompactTree::CanGrow(zHroNode parent) const {
   if (!IsElement(NodeType(type_byte(parent)))) return false;
   return Child(parent) ? After(parent) == end() : parent + kElementSize == end();
@@ -164,7 +164,7 @@ bool CompactTree::CanGrow(zHroNode parent) const {
 void CompactTree::LinkNext(zHroNode parent, zHroNode last_child) {
   if (last_child == 0) {
     SetFlag(parent, kHasChildren);
-    // The first child comes behind this distance and the attributes.
+    // The first child comes after this distance and the attributes.
     const auto attributes = static_cast<uint32_t>(pending_attributes_.size());
     PutIndex(attributes + (IndexSize(attributes + 1) == 1 ? 1 : 3));
   }

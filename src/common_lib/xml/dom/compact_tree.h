@@ -1,8 +1,8 @@
-// The tree of a document that was loaded from a text (the compact form of doc.h). All nodes lie in
-// one row of bytes, in the order in which they stand in the text. So a large document takes little
-// memory, but nodes can only be added at the end. A node is known by its offset in that row.
+// The tree of a document that was loaded from a text (the compact form of doc.h). All nodes are in
+// one sequence of bytes, in the order of the text. A large document therefore takes little memory,
+// but nodes can only be added at the end. A node is identified by its offset in that sequence.
 //
-// Names and texts lie in tables of their own (name_table.h, text_table.h). The nodes contain only
+// Names and texts are in tables of their own (name_table.h, text_table.h). The nodes contain only
 // their indexes:
 //
 //   offset 0      00, because 0 must not be a node
@@ -54,15 +54,15 @@ class CompactTree {
 
   // Returns the node that comes next in the text, which is the first child if there is one.
   zHroNode Next(zHroNode node) const;
-  // Returns the node that comes next in the text behind all that is below `node`.
+  // Returns the next node in the text that isn't below `node`.
   zHroNode After(zHroNode node) const;
 
-  // Adds a node behind the other children of `parent` and stores it in `added`. `parent` is
-  // kDocument for the root element and for what stands before it. Returns kReadOnly if `parent`
-  // can't get children any more, because something stands behind it already.
+  // Adds a node after the other children of `parent` and stores it in `added`. `parent` is
+  // kDocument for the root element and for anything before it. Returns kReadOnly if `parent` can't
+  // get children any more, because something has been added after it.
   //
   // `attributes` are the entries for a new element. They are stored only when the next node is
-  // added, and can't be read before that, because the distance to the first child has to stand
+  // added, and can't be read before that, because the distance to the first child has to come
   // before them. At the end of an element FlushAttributes stores them.
   zHResult Add(zHroNode parent, uint8_t type_byte, uint32_t value, zHroNode& added,
                Buffer attributes = {});
@@ -81,7 +81,7 @@ class CompactTree {
   zHroNode end() const { return bytes_.size(); }
   // Returns the offset at which a node without children ends.
   zHroNode RecordEnd(zHroNode node) const;
-  // Makes room for `size` more bytes and for a zero byte behind them, which ends the attributes of
+  // Makes room for `size` more bytes and for a zero byte after them, which ends the attributes of
   // the last element. Returns false if there is no memory.
   bool Reserve(size_t size) { return bytes_.Reserve(bytes_.size() + size + 1); }
   // Adds bytes at the end. Reserve must have made room for them.
@@ -91,8 +91,8 @@ class CompactTree {
   // Returns whether a node can get one more child.
   bool CanGrow(zHroNode parent) const;
   void SetFlag(zHroNode node, uint8_t flag);
-  // Links the node that is added next as a child of `parent` that stands behind `last_child`, which
-  // is 0 if there is no child yet.
+  // Links the node that is added next as a child of `parent`, after `last_child`, which is 0 if
+  // there is no child yet.
   void LinkNext(zHroNode parent, zHroNode last_child);
 
   Buffer bytes_;
@@ -101,8 +101,8 @@ class CompactTree {
   // The last child of the element to which nodes are being added, and those of the elements around
   // it. The outermost element comes first.
   Array<Link> last_children_;
-  // What Parent has found last. If the next question is about a later child of the same element,
-  // the search begins here and not with the first child.
+  // The last result of Parent. If its next call is for a later child of the same element, the
+  // search begins here and not with the first child.
   Link found_ = {};
 };
 

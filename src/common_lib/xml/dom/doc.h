@@ -4,7 +4,7 @@
 // takes little memory but can't be changed (compact_tree.h). One that the program builds itself has
 // the writable form (writable_node.h). The functions that read a document work with both forms.
 //
-// Strings that the functions return end with a zero byte. They lie in the document's memory and are
+// Strings that the functions return end with a zero byte. They are in the document's memory and are
 // valid until the document changes. They may be given to a function that changes the document.
 //
 // Only one thread at a time may use a document.
@@ -30,8 +30,8 @@ namespace kro::Xml::Dom {
 class Document;
 }
 
-// A function that reads the document returns 0, null or false if there is nothing to return. That
-// is also the case if the node is 0, or of another type than the function needs.
+// A function that reads the document returns 0, null or false if there is nothing to return. It
+// does the same if the node is 0 or doesn't have the type that the function needs.
 //
 // A function that builds or changes the document returns a negative code, 0, null or false if it
 // fails, and status() says why. A node that was created or removed belongs to the caller until it
@@ -43,12 +43,12 @@ class zHroDoc : public zhro::CoreObject {
   zHroDoc(const zHroDoc&) = delete;
   zHroDoc& operator=(const zHroDoc&) = delete;
 
-  // Makes an empty document in the writable form if `writable` is true. Otherwise only removes what
-  // the document contains; `init` must be called then.
+  // Makes an empty document in the writable form if `writable` is true. Otherwise only removes the
+  // document's content, and `init` must be called next.
   zHResult Initialize(bool writable);
   // Makes an empty document in the compact form, which the loader fills.
   zHResult init();
-  // Removes all that the document contains.
+  // Removes the document's content.
   zHResult Destroy();
 
   // Returns the code of the last failure. A function that changes the writable form sets it to 0
@@ -103,16 +103,16 @@ class zHroDoc : public zhro::CoreObject {
   // Returns a list of the attributes of an element, which the caller must delete. Returns null if
   // there is no memory.
   zHroNodeList* GetAttributes(zHroNode node);
-  // Returns a list of the elements with this name among `node` and all that is below it, which the
-  // caller must delete. The name "*" means all elements. Returns null if there is no memory.
+  // Returns a list of the elements with this name among `node` and everything below it. The caller
+  // must delete the list. The name "*" means all elements. Returns null if there is no memory.
   zHroNodeList* GetElementsByTagName(zHroNode node, const char* name);
   // Stores in `*list` what GetElementsByTagName returns for a name of `length` bytes. Returns 0 or
   // a negative code.
   zHResult GetElementsByTagName2(zHroNode node, const char* name, int32_t length,
                                  zHroNodeList** list);
 
-  // Returns how many bytes the nodes take. It is 0 for the writable form. The serializer adds this
-  // size and the next three up to estimate how long the document's text will be.
+  // Returns how many bytes the nodes take. It is 0 for the writable form. The serializer adds up
+  // this size and the next three to estimate how long the document's text will be.
   uint32_t GetStructSize() const;
   // Returns how many bytes the texts and the values of attributes take.
   uint32_t GetCharTableSize() const;
@@ -125,8 +125,8 @@ class zHroDoc : public zhro::CoreObject {
 
   // What the functions that add a text return if they fail.
   static constexpr int32_t kNoEntry = -1;
-  // Adds an element behind the other children of `parent`. It can get children itself until
-  // something is added behind it.
+  // Adds an element after the other children of `parent`. It can get children itself until
+  // something is added after it.
   zHroNode addElement(zHroNode parent, std::string_view name, const zHroAttrList& attributes);
   // Stores the attributes of the last element. Must be called at the end of each element.
   zHResult updateAttribute();
@@ -137,7 +137,7 @@ class zHroDoc : public zhro::CoreObject {
   // Adds a node of another type with a text. `entity_kind` is a zHroEntityType if the type is
   // kEntityNode, and isn't used otherwise.
   int32_t addSkippedNode(zHroNode parent, std::string_view text, int32_t type, int32_t entity_kind);
-  // Adds an instruction or a declaration that stands outside the root element.
+  // Adds an instruction or a declaration that is outside the root element.
   int32_t addSkippedNode(std::string_view text, int32_t type);
 
   // Changing the writable form.
@@ -145,7 +145,7 @@ class zHroDoc : public zhro::CoreObject {
   // Makes an element with attributes and text, if these are given, that isn't in the tree yet.
   zHroNode CreateElement(std::string_view name, const zHroAttrList* attributes,
                          std::string_view text);
-  // Makes an element as CreateElement does and puts it behind the other children of `parent`.
+  // Makes an element as CreateElement does and puts it after the other children of `parent`.
   zHroNode AddElementChild(zHroNode parent, std::string_view name, const zHroAttrList* attributes,
                            std::string_view text);
   // Makes a text node that isn't in the tree yet.
@@ -161,18 +161,18 @@ class zHroDoc : public zhro::CoreObject {
   zHResult RemoveAttribute(zHroNode node);
   // Replaces all attributes of an element.
   zHResult SetAttributeList(zHroNode node, const zHroAttrList* attributes);
-  // Puts `node`, which isn't in a tree, directly behind the child `reference` of `parent`. If
+  // Puts `node`, which isn't in a tree, directly after the child `reference` of `parent`. If
   // `reference` is 0, `node` becomes the first child.
   zHroNode InsertNode(zHroNode parent, zHroNode reference, zHroNode node);
   // Takes a node out of the tree.
   zHroNode RemoveChild(zHroNode child, zHroNode parent);
-  // Deletes a node with all that is below it.
+  // Deletes a node with everything below it.
   void RecurseDelete(zHroNode node);
 
   // Turns a compact document into a writable one. Its nodes change, so every zHroNode that the
   // caller has is invalid after that. Returns the node that stands for the document itself.
   zHroNode SetWritable();
-  // Copies a node of another document, with all that is below it, and puts the copy directly behind
+  // Copies a node of another document, with everything below it, and puts the copy directly after
   // the child `reference` of `parent`. Returns `parent`. If it fails, returns 0 and doesn't say
   // why.
   zHroNode ImportNode(zHroNode parent, zHroNode reference, zHroDoc& source, zHroNode source_node);
@@ -181,8 +181,8 @@ class zHroDoc : public zhro::CoreObject {
   // be 0, but it isn't used.
   zHResult ImportParent(zHroDoc& source, zHroNode node);
 
-  // Returns the nodes of a compact document as they lie in memory. Returns nothing for a writable
-  // one.
+  // Returns the bytes of a compact document's nodes (compact_tree.h), or nothing for a writable
+  // document.
   std::string_view structure() const { return compact_.bytes(); }
 
  private:
@@ -197,13 +197,13 @@ class zHroDoc : public zhro::CoreObject {
   zHResult InitializeTables();
   bool IsCompact() const { return !compact_.bytes().empty(); }
 
-  // Makes a list of `first` and all that follows it, one by one, if `next` is called for each.
+  // Makes a list of `first` and the nodes that follow it, as `next` returns them one by one.
   zHroNodeList* ListOf(zHroNode first, zHroNode (zHroDoc::*next)(zHroNode) const) const;
-  // Makes a list of the elements with this name among `top` and all that is below it.
+  // Makes a list of the elements with this name among `top` and everything below it.
   zHroNodeList* FindElements(zHroNode top, std::string_view name) const;
   // Returns the node that comes next in the text, which is the first child if there is one.
   zHroNode Next(zHroNode node) const;
-  // Returns the node that comes next in the text behind all that is below `node`.
+  // Returns the next node in the text that isn't below `node`.
   zHroNode After(zHroNode node) const;
 
   uint8_t TypeByte(zHroNode node) const;
@@ -214,9 +214,9 @@ class zHroDoc : public zhro::CoreObject {
   const char* AttributeAt(zHroNode attr) const;
   zHroNode FindAttribute(zHroNode node, std::string_view name) const;
 
-  // Prepares a text of the caller for a change of the document. If the text lies in the document's
-  // own memory, which the change may move, copies it to `copy` and lets `text` refer to that.
-  // Returns false if there is no memory.
+  // Makes sure that the caller's `text` survives a change of the document. If it is in the
+  // document's own memory, which the change may move, copies it to `copy` and makes `text` refer to
+  // the copy. Returns false if there is no memory.
   [[nodiscard]] bool Hold(std::string_view& text, zhro::Buffer& copy) const;
 
   // Returns the index of an element's name, which is added to the table if it is new.
@@ -242,13 +242,13 @@ class zHroDoc : public zhro::CoreObject {
   // Replaces the attributes of an element in the writable form.
   bool SetAttributes(zHroNODE& element, const zHroAttrList& attributes, size_t longest_name);
 
-  // Copies a node of another document, without its children, and puts the copy behind the other
+  // Copies a node of another document, without its children, and puts the copy after the other
   // children of `parent`. Returns the copy.
   zHroNode CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node);
-  // Copies a node of another document, with all that is below it, and puts the copy behind the
-  // other children of `parent`. Returns the copy.
+  // Copies a node of another document, with everything below it, and puts the copy after the other
+  // children of `parent`. Returns the copy.
   zHroNode CopyTree(zHroNode parent, const zHroDoc& source, zHroNode top);
-  // Copies a node of another document, with all that is below it. The copy isn't in the tree.
+  // Copies a node of another document, with everything below it. The copy isn't in the tree.
   zHroNODE* CopyApart(const zHroDoc& source, zHroNode top);
   // Does the work of ImportParent for a compact document.
   zHResult ImportCompactParent(const zHroDoc& source);

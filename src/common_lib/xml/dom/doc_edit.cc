@@ -91,9 +91,9 @@ zHResult zHroDoc::SetAttrValue(zHroNode node, std::string_view name, std::string
   zhro::Buffer value_copy;
   if (!Hold(name, name_copy) || !Hold(value, value_copy)) return reportError(zhro::kNoMemory);
 
-  // If the element has this attribute and the new value is no longer than the old one, it takes the
-  // place of the old one in the table of texts, and nothing else changes. If it is longer, it is
-  // stored anew and the attribute's entry is replaced. A new attribute gets an entry at the end.
+  // If the element has this attribute and the new value isn't longer than the old one, the value is
+  // replaced in the table of texts, and nothing else changes. A longer value is added to the table,
+  // and the attribute's entry is replaced. A new attribute gets an entry at the end.
   size_t begin = entries.size();
   size_t end = begin;
   int32_t name_index = 0;

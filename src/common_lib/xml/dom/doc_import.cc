@@ -130,8 +130,8 @@ zHResult zHroDoc::ImportParent(zHroDoc& source, zHroNode node) {
   return 0;
 }
 
-// A compact document can grow only at its end. So this copies the source first, and then the old
-// document behind it.
+// A compact document can grow only at its end. This therefore copies the source first, and the old
+// document after it.
 zHResult zHroDoc::ImportCompactParent(const zHroDoc& source) {
   zHroDoc combined;
   if (combined.init() != 0) return reportError(combined.status());

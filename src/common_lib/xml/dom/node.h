@@ -1,8 +1,8 @@
 // The types of nodes, and how they are stored.
 //
 // In both forms of a document (doc.h) a node begins with its type byte. The low four bits are the
-// node's type, the others are flags. The entry of an attribute begins with such a byte too, so a
-// zHroNode always tells what it refers to.
+// node's type, the others are flags. The entry of an attribute begins with such a byte too, so the
+// type of whatever a zHroNode refers to is always known.
 #pragma once
 
 #include <cstdint>
@@ -56,8 +56,8 @@ constexpr bool IsElement(int32_t type) {
   return type == kCompactElement || type == kWritableElement;
 }
 
-// Returns whether a node that stands before the root element is an instruction or a declaration,
-// and not the root element itself.
+// Returns whether a node at the top of a document is an instruction or a declaration, and not the
+// root element.
 constexpr bool IsDeclaration(uint8_t type_byte) { return (type_byte & 0x07) == 0x07; }
 
 }  // namespace zhro

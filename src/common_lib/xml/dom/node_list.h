@@ -29,8 +29,8 @@ class zHroNodeList : public zhro::CoreObject {
   zHroNode InsertLast(zHroNode node);
   // Returns the node at a position, or 0 if the list is shorter.
   zHroNode Item(uint32_t position) const;
-  // Removes the node from the list, once if the list contains it several times. Returns the node,
-  // or 0 if the list doesn't contain it.
+  // Removes the first occurrence of the node. Returns the node, or 0 if the list doesn't contain
+  // it.
   zHroNode RemoveItem(zHroNode node);
   // Returns the node, or 0 if the list doesn't contain it.
   zHroNode FindItem(zHroNode node) const;

@@ -16,7 +16,7 @@ constexpr size_t kLongestIndex = 4;
 // Returns how many bytes `value` takes.
 constexpr size_t IndexSize(uint32_t value) { return value < 0xF0 ? 1 : value <= 0xFFFF ? 3 : 4; }
 
-// Returns how many bytes the number takes that is stored at `bytes`.
+// Returns how many bytes the number at `bytes` takes.
 constexpr size_t GetIndexSize(const char* bytes) {
   const auto first = static_cast<uint8_t>(*bytes);
   return first < 0xF0 ? 1 : first == 0xF0 ? 3 : 4;
@@ -31,7 +31,7 @@ constexpr uint32_t GetIndex(const char* bytes) {
   return value;
 }
 
-// Stores `value` at `to` and returns the place behind it.
+// Stores `value` at `to` and returns the position after it.
 constexpr char* StoreIndex(uint32_t value, char* to) {
   const size_t size = IndexSize(value);
   if (size > 1) *to++ = static_cast<char>(size == 3 ? 0xF0 : 0xF1);

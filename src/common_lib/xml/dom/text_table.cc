@@ -37,7 +37,7 @@ zHResult TextTable::Extend(uint32_t entry, std::string_view more) {
   if (most > kLargestIndex) return kTooLarge;
   if (!bytes_.Reserve(most)) return kNoMemory;
 
-  // The length of the longer text may take more bytes. Then the text has to move.
+  // If the new length takes more bytes than the old one, the text has to move.
   const std::string_view old = text(entry);
   const size_t size = old.size() + more.size();
   char* length = bytes_.data() + entry;

@@ -22,7 +22,7 @@ class TextTable {
   // Adds a text at the end and stores its offset in `entry`. Returns kTooLarge if the table would
   // become larger than kLargestIndex.
   zHResult Add(std::string_view text, uint32_t& entry);
-  // Makes the text that was added last longer. Returns kInvalidArgument if `entry` is another text.
+  // Appends to the text that was added last. Returns kInvalidArgument if `entry` is another text.
   zHResult Extend(uint32_t entry, std::string_view more);
   // Changes a text. Returns false and changes nothing if the new text is longer than the old one.
   [[nodiscard]] bool Replace(uint32_t entry, std::string_view text);

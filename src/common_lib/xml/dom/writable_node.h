@@ -2,7 +2,7 @@
 // of its own, and pointers link them.
 //
 // A tree owns its nodes. A node that has been made but not inserted yet, or that has been removed,
-// belongs to the caller, with all that is below it.
+// belongs to the caller, with everything below it.
 #pragma once
 
 #include <cstdint>
@@ -14,15 +14,15 @@
 struct zHroNODE : zhro::CoreObject {
   zHroNODE(uint8_t type_byte, uint32_t value) : type_byte(type_byte), value(value) {}
 
-  // Puts `node`, which isn't in a tree, behind the child `reference` of this node. If `reference`
-  // is null, `node` becomes the first child.
+  // Puts `node`, which isn't in a tree, after the child `reference` of this node. If `reference` is
+  // null, `node` becomes the first child.
   void Insert(zHroNODE* reference, zHroNODE& node);
   // Takes a child out of the tree.
   void Remove(zHroNODE& child);
 
   uint8_t type_byte;        // must be the first member (node.h)
   uint32_t value;           // the index of an element's name, or the offset of another node's text
-  zhro::Buffer attributes;  // the entries (attribute_entry.h) and a zero byte behind them
+  zhro::Buffer attributes;  // the entries (attribute_entry.h), followed by a zero byte
   zHroNODE* parent = nullptr;
   zHroNODE* next = nullptr;
   zHroNODE* first_child = nullptr;
@@ -42,8 +42,8 @@ inline zHroNODE* NodeAt(zHroNode handle) {
   return is_node ? reinterpret_cast<zHroNODE*>(handle) : nullptr;
 }
 
-// Deletes `first` and all its later siblings, with all that is below them. Nothing may refer to
-// them any more.
+// Deletes `first` and all its later siblings, with everything below them. Nothing may refer to them
+// any more.
 void DeleteNodes(zHroNODE* first);
 
 }  // namespace zhro

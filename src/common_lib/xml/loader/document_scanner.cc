@@ -5,8 +5,8 @@
 
 namespace {
 
-// Returns the code for something that was added to the document, or wasn't. Whatever the reason is,
-// the code of a failure is kNoMemory.
+// Returns 0 if something was added to the document. Otherwise returns kNoMemory, whatever the
+// reason.
 zHResult Added(bool added) { return added ? 0 : zhro::kNoMemory; }
 
 }  // namespace

@@ -3,7 +3,8 @@
 //
 // The document doesn't contain the comments of the text. Instructions, declarations and CDATA
 // sections are kept as they are written, without the characters that begin them. The characters
-// that end them are kept too, except for "]]>". So of "<?pi x?>" the document has "pi x?>".
+// that end them are kept too, except for "]]>". The document therefore stores "<?pi x?>" as "pi
+// x?>".
 #pragma once
 
 #include <cstdint>
@@ -52,7 +53,7 @@ class zHroXMLToD : public zhro::CoreObject, private zhro::TokenSink {
   std::unique_ptr<zHroDoc> document_;
   // The node that stands for the document itself, and the elements that have no end tag yet.
   zhro::Array<zHroNode> parents_;
-  // The text to which the next piece of text belongs, or kNoEntry if that begins a new one.
+  // The text that the next piece of text belongs to, or kNoEntry if that piece begins a new text.
   int32_t text_ = zHroDoc::kNoEntry;
   // What has been read so far of an instruction, a declaration or a CDATA section.
   zhro::Buffer pieces_;

@@ -1,6 +1,6 @@
-// Reads an XML text without keeping it in memory: the parser tells a handler of the caller about
-// each tag and each text that it finds. (Parsers of this kind are called SAX.) Nothing in this
-// process uses it: the updater reads its list with raw_parser.h.
+// Reads an XML text without keeping it in memory: the parser calls the caller's handler for each
+// tag and each text that it finds. (Parsers of this kind are called SAX.) Nothing in this process
+// uses it: the updater reads its list with raw_parser.h.
 #pragma once
 
 #include <cstdint>
@@ -13,9 +13,9 @@
 
 namespace kro::Xml::Sax {
 
-// The caller of the parser implements this. Each function returns 0 if the parser is to go on; any
-// other value ends the parse. The strings are valid only during the call. The attributes too, but a
-// copy of the list can be kept.
+// The caller of the parser implements this. Each function returns 0 to let the parser continue; any
+// other value ends the parse. The strings and the attributes are valid only during the call, but
+// the handler may keep a copy of the attribute list.
 class DocumentHandler {
  public:
   virtual ~DocumentHandler() = default;
@@ -37,9 +37,9 @@ class DocumentHandler {
   virtual int32_t fatalError(void* userData, int32_t code) = 0;
 };
 
-// Only one thread at a time may use a parser. The handler is called while `parse` runs. There it
-// may call `reset` and the functions whose names begin with set, but not `parse` or `terminate`,
-// which return kInvalidArgument then.
+// Only one thread at a time may use a parser. The handler is called while `parse` runs. During such
+// a call it may use `reset` and the functions whose names begin with set. `parse` and `terminate`
+// return kInvalidArgument.
 class Parser {
  public:
   Parser();
@@ -54,20 +54,20 @@ class Parser {
   int32_t terminate();
 
   void setDocumentHandler(DocumentHandler* handler);
-  // Says which pointer the handler gets in each call.
+  // Sets the pointer that the handler gets in each call.
   void setUserData(void* userData);
-  // Says whether white space directly behind a tag is dropped. It is, unless this says otherwise.
+  // Sets whether white space directly after a tag is dropped. The default is true.
   void setSkipIgnorableWhiteSpace(bool flag);
-  // Says whether references in texts and in the values of attributes are replaced by the characters
-  // that they mean. They aren't, unless this says otherwise.
+  // Sets whether references in texts and in the values of attributes are replaced by the characters
+  // that they mean. The default is false.
   void setResolveEntity(bool flag);
 
   // Reads the next piece of a document, which must not be empty. `last` says that no more pieces
   // follow.
   //
   // Returns 0 if the document is complete and kMoreInput if it isn't. Returns kStopped if the
-  // handler has ended the parse, and a negative code if the text has an error. In all cases but
-  // kMoreInput the next call begins a new document.
+  // handler has ended the parse, and a negative code if the text has an error. After any other
+  // result than kMoreInput, the next call begins a new document.
   int32_t parse(const String* text, bool last);
   // Drops a document that isn't complete.
   int32_t reset();

@@ -1,6 +1,6 @@
-// Another SAX parser, with which the updater reads its list. In contrast to the one in parser.h it
-// needs no Initializer, its handler gets the types of the parser core (zHro), and it can tell where
-// in the document a text lies.
+// The SAX parser with which the updater reads its list. Unlike the one in parser.h, it needs no
+// Initializer, its handler gets the types of the parser core (zHro), and it can report where in the
+// document a text is.
 #pragma once
 
 #include <cstdint>
@@ -34,8 +34,8 @@ constexpr int32_t kStopped = base::ErrorCode(0x80851101);
 // The caller of the parser implements this. Its fatalError gets the code that Parse returns.
 using DocumentHandler = ::zHroXMLProcessor;
 
-// Only one thread at a time may use a parser. The handler is called while Parse runs. There it may
-// call Reset and the functions that set the handler, the user data and the options, but no others.
+// Only one thread at a time may use a parser. The handler is called while Parse runs. During such a
+// call it may use only Reset and the functions that set the handler, the user data and the options.
 //
 // The functions return 0, one of the codes above, or another code of the parser core as
 // zHResultToResult_t translates it.
@@ -46,26 +46,26 @@ class Parser {
   Parser(const Parser&) = delete;
   Parser& operator=(const Parser&) = delete;
 
-  // Makes the parser usable. All other functions do nothing before this has been called. Called
-  // again, it makes a new parser without a handler. `param` isn't used: the memory comes from where
-  // kro::zHro::SetAllocator says.
+  // Makes the parser usable. All other functions do nothing before this has been called. If it is
+  // called again, it makes a new parser without a handler. `param` isn't used: the memory comes
+  // from the allocator that kro::zHro::SetAllocator sets.
   int32_t Initialize(const InitParam* param);
   int32_t Terminate();
 
-  // Names the handler, in place of the one before.
+  // Sets the handler, in place of the previous one.
   void SetHandler(DocumentHandler* handler);
-  // Names the handler, in place of the one before. This one gets texts with their places in the
-  // document.
+  // Sets the handler, in place of the previous one. This handler gets each text with its offset in
+  // the document.
   void SetHandler2(DocumentHandler* handler);
-  // Says which pointer the handler gets in each call.
+  // Sets the pointer that the handler gets in each call.
   void SetUserData(void* userData);
-  // Says whether white space directly behind a tag is dropped. It is, unless this says otherwise.
+  // Sets whether white space directly after a tag is dropped. The default is true.
   void SkipIgnorableWhiteSpace(bool flag);
-  // Says whether references in texts are replaced by the characters that they mean. They aren't,
-  // unless this says otherwise.
+  // Sets whether references in texts are replaced by the characters that they mean. The default is
+  // false.
   void SetResolveEntity(bool flag);
-  // Says whether references in the values of attributes are replaced by the characters that they
-  // mean. They aren't, unless this says otherwise.
+  // Sets whether references in the values of attributes are replaced by the characters that they
+  // mean. The default is false.
   void SetResolveAttributeEntity(bool flag);
 
   // Reads the next chunk of a document. `last` says that no more chunks follow. Returns 0 if the
@@ -76,10 +76,10 @@ class Parser {
   int32_t Reset();
 
   // Puts the current document aside, with its handler, so that another document can be read.
-  // Returns the number with which Resume goes on with it. Returns -1 if 16 documents have been put
+  // Returns a number, with which Resume continues it. Returns -1 if 16 documents have been put
   // aside, and -2 if there is no memory.
   int32_t SaveContext();
-  // Goes on with a document that SaveContext has put aside. The current document is dropped.
+  // Continues with a document that SaveContext has put aside. The current document is dropped.
   int32_t Resume(int32_t index);
 
  private:

@@ -37,7 +37,7 @@ TEST_F(LocalFileTest, AFileIsWrittenAndRead) {
   EXPECT_EQ(file->Seek(2, 0), 2);
   EXPECT_EQ(file->Write("AB", 2), 2);
   EXPECT_FALSE(file->IsEof());
-  EXPECT_EQ(file->Write("C", 1), 1);  // IsEof has left the position
+  EXPECT_EQ(file->Write("C", 1), 1);  // IsEof hasn't moved the position
   EXPECT_EQ(file->Seek(-1, 2), 9);
   EXPECT_EQ(file->Seek(1, 1), 10);
   EXPECT_TRUE(file->IsEof());
@@ -146,7 +146,8 @@ size_t OpenDescriptors() {
   return std::distance(begin(descriptors), end(descriptors));
 }
 
-// If the file didn't wait for the asynchronous operation, that would write into freed memory.
+// If the file didn't wait for the asynchronous operation, the operation would write into freed
+// memory.
 TEST_F(LocalFileTest, AFileWaitsForItsRequestBeforeItGoes) {
   constexpr size_t kSize = 1 << 20;
   Write(std::string(kSize, 'x'));

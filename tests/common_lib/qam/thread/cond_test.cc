@@ -36,7 +36,7 @@ TEST(CondTest, NotificationEndsTheWait) {
     while (!notified) {
       std::this_thread::yield();
       base::Lock lock(mutex);
-      if (waiting < c.waiters) continue;  // who has counted itself gives the mutex back by waiting
+      if (waiting < c.waiters) continue;  // a counted waiter frees the mutex only by waiting
       notified = true;
       EXPECT_EQ((cond.*c.notify)(), 0);
     }

@@ -36,8 +36,8 @@ TEST(EventParserTest, ReportsADocumentHoweverItIsCut) {
        {"<a b=x&y&unk;\u20AC c=\"<> d=", "text 'A", "entity 5 unk", "text >", ">a"}},
       {"<a b='x&amp;&#1;'>t&lt;&#1;&</a>", kDefault, {"<a b=x&amp;&#1;", "text t&lt;&#1;&", ">a"}},
 
-      // Comments, CDATA sections and the like end where the characters that end them are complete
-      // for the first time.
+      // Comments, CDATA sections and the like end at the first complete occurrence of the
+      // characters that end them.
       {"<!DOCTYPE a [<!ENTITY b '>'>]><a><![CDATA[x]]]><![CDATA[]]></a>",
        kDefault,
        {"5  a [<!ENTITY b '>'>]>", "<a", "9 x]]]>", "9 ]]>", ">a"}},
@@ -48,7 +48,7 @@ TEST(EventParserTest, ReportsADocumentHoweverItIsCut) {
       {"<a>  x  <!--c--> y</a>", kDefault, {"<a", "text x  ", "11 c-->", "text y", ">a"}},
       {"<a>&lt; <b/></a>", kResolve, {"<a", "text < ", "<b", ">b", ">a"}},
 
-      // Only at the beginning of the document is this a byte-order mark. Later it is text.
+      // This is a byte-order mark only at the beginning of the document. Later it is text.
       {"\xEF\xBB\xBF\n<a>\xEF\xBB\xBF</a>", kDefault, {"<a", "text \xEF\xBB\xBF", ">a"}},
       {"<><b\n></b></>", kDefault, {"<", "<b", ">b", ">"}},
       {"<a/><!AB", kDefault, {"<a", ">a"}},
@@ -105,7 +105,7 @@ TEST(EventParserTest, NamesWhatIsWrong) {
       {"<a>&#xZZ;</a>", 0x8085000B, "entity 7 #xZZ"},
       {"<a>&#4294967361;</a>", 0x8085000B, "entity 7 #4294967361"},
 
-      // Parts that are correct but stand in the wrong place.
+      // Parts that are correct but in the wrong place.
       {"x<a/>", 0x80850011},
       {"\xEF\xBB<a/>", 0x80850011},
       {"</a>", 0x80850011},
@@ -186,7 +186,7 @@ class OffsetRecorder : public EventRecorder {
 };
 
 TEST(EventParserTest, TellsWhereTextLies) {
-  // The byte-order mark doesn't count. The place of "&#65;" is the one behind it.
+  // The byte-order mark isn't counted. The offset that is reported for "&#65;" is that of its end.
   constexpr std::string_view kText = "\xEF\xBB\xBF<a>ab&lt;c&#65;<b/>d</a>";
   for (size_t size : kChunkSizes) {
     OffsetRecorder recorder;

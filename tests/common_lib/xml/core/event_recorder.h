@@ -61,9 +61,9 @@ class EventRecorder : public zHroXMLProcessor {
   std::string skipped_;
 };
 
-// Gives `text` to the parser in chunks of `size` bytes. Each chunk lies in a block of its own, so
-// the address sanitizer notices if the parser reads past its end. Returns the first result that
-// isn't kMoreInput.
+// Gives `text` to the parser in chunks of `size` bytes. Each chunk has a block of its own, so the
+// address sanitizer notices if the parser reads past its end. Returns the first result that isn't
+// kMoreInput.
 inline zHResult ParseInChunks(zHroXMLParser& parser, std::string_view text, size_t size) {
   zHResult result = 0;
   do {

@@ -101,7 +101,7 @@ TEST_F(CompactDocTest, TakesUpTo128Attributes) {
 TEST_F(CompactDocTest, TextGrowsWhileItIsTheLast) {
   const zHroNode a = Add(root_, "a");
   const int32_t entry = doc_.addTextNode(a, "");
-  EXPECT_EQ(entry, 0);  // a first text is no failure
+  EXPECT_EQ(entry, 0);  // 0 is the first text, not a failure
   std::string text;
   for (const size_t size : {0, 1, 238, 1, 1, 65000, 294, 1, 1, 40000}) {
     const std::string more(size, static_cast<char>('a' + text.size() % 26));
@@ -139,7 +139,7 @@ TEST_F(CompactDocTest, KeepsDeclarationsAndConstructs) {
                                   construct.entity),
               zHroDoc::kNoEntry);
   }
-  // This one stands behind the root element. No function returns it.
+  // This one comes after the root element. No function returns it.
   EXPECT_NE(doc_.addSkippedNode("behind", kInstructionNode), zHroDoc::kNoEntry);
 
   zHroNode declaration = doc_.GetXMLMeta();
@@ -182,8 +182,8 @@ TEST_F(CompactDocTest, OnlyGrowsAtItsEnd) {
   EXPECT_EQ(doc_.addTextNode(root_, "beside the root"), zHroDoc::kNoEntry);
   EXPECT_EQ(doc_.structure(), before);
 
-  // An element can get children as long as nothing stands behind it. "c" is the last element, but
-  // not any more when "f" has been added behind it.
+  // An element can get children as long as nothing follows it. "c" is the last element until "f" is
+  // added after it.
   EXPECT_NE(Add(c, "e"), 0u);
   EXPECT_NE(Add(a, "f"), 0u);
   EXPECT_EQ(Add(c, "g"), 0u);

@@ -39,7 +39,7 @@ TEST_F(WritableDocTest, BuildsAndTakesApart) {
   EXPECT_EQ(Written(), "<a><b>'x'</><c></></>");
 
   const zHroNode d = doc_.CreateElement("d", nullptr, {});
-  EXPECT_EQ(doc_.InsertNode(a_, b, d), d);  // behind b
+  EXPECT_EQ(doc_.InsertNode(a_, b, d), d);  // after b
   const zHroNode text = doc_.CreateTextNode("first");
   EXPECT_EQ(doc_.InsertNode(a_, 0, text), text);
   EXPECT_EQ(Written(), "<a>'first'<b>'x'</><d></><c></></>");
@@ -118,7 +118,7 @@ TEST_F(WritableDocTest, SetsAttributes) {
   ASSERT_EQ(list->GetLength(), 2u);
   EXPECT_EQ(doc_.GetNodeType(list->Item(0)), kAttributeNode);
   EXPECT_STREQ(doc_.GetAttrName(list->Item(1)), "y");
-  EXPECT_EQ(doc_.GetChild(list->Item(0)), 0u);  // an attribute is no place for nodes
+  EXPECT_EQ(doc_.GetChild(list->Item(0)), 0u);  // an attribute can't have children
   EXPECT_EQ(Add(list->Item(0), "c"), 0u);
   EXPECT_EQ(doc_.status(), zhro::kWrongNode);
 
@@ -182,7 +182,7 @@ TEST_F(WritableDocTest, FindsElementsByName) {
   EXPECT_EQ(doc_.GetElementsByTagName(0, "a"), nullptr);
 }
 
-// The texts that are given to the document here lie in its own tables, which may move when they
+// The texts that are given to the document here are in its own tables, which may move when they
 // grow.
 TEST_F(WritableDocTest, TakesTextsOutOfItself) {
   const zHroNode text = doc_.GetChild(Add(a_, "b", "0123456789"));

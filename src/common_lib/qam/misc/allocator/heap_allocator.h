@@ -7,7 +7,7 @@
 //
 // If a program damages a heap, the process ends with a message as soon as the heap notices it. It
 // notices that a block is freed twice, that a pointer isn't from this heap, and that somebody has
-// written behind the end of a block.
+// written past the end of a block.
 #pragma once
 
 #include <atomic>
@@ -33,11 +33,11 @@ class HeapAllocator final : public MemoryAllocator {
     bool second_flag;  // not used
   };
 
-  // Makes a heap of `size` bytes. If `block` is not null, the heap lies in that memory, which
-  // belongs to the caller.
+  // Makes a heap of `size` bytes. If `block` is not null, the heap uses that memory, which belongs
+  // to the caller.
   //
-  // If `block` is null, the heap gets memory of its own, and twice as much as `size` says: the
-  // sizes of the services' heaps were chosen for pointers of 32 bits. The heap still reports
+  // If `block` is null, the heap allocates its own memory, twice as much as `size` says, because
+  // the sizes of the services' heaps were chosen for 32-bit pointers. The heap still reports
   // `size`.
   //
   // If there is no memory for the heap, every allocation from it fails.
@@ -80,7 +80,7 @@ class HeapAllocator final : public MemoryAllocator {
 
   // Returns how many bytes are in use now.
   uint32_t used_bytes() { return space_.use().used; }
-  // Returns how many bytes were in use at most, at any time so far.
+  // Returns the largest number of bytes that have been in use at the same time.
   uint32_t peak_bytes() { return space_.use().peak; }
   // Returns how often a container has thrown std::bad_alloc because the heap was full.
   uint32_t refusals() const { return refusals_; }
@@ -115,8 +115,8 @@ class HeapAllocator final : public MemoryAllocator {
   // Does nothing and returns 0: the heap notices damage by itself.
   int32_t CheckMemoryBounds(void*) { return 0; }
 
-  // Begins a list of heaps, from which DoCommand prints them. `first` is in it, and every heap that
-  // is made from now on, until it is destroyed. Nothing in this process calls this.
+  // Starts the list of heaps that DoCommand prints. It contains `first` and every heap that is made
+  // from now on, until that heap is destroyed. Nothing in this process calls this.
   static void initializeAllocatorList(HeapAllocator* first);
   // Ends the list of heaps. The argument isn't used.
   static void finalizeAllocatorList(HeapAllocator* heap);
@@ -126,7 +126,7 @@ class HeapAllocator final : public MemoryAllocator {
   static void DoCommand(const char* command, void* argument);
 
  private:
-  // Passes what a container asks for on to the heap.
+  // Passes a container's requests on to the heap.
   class Resource final : public std::pmr::memory_resource {
    public:
     explicit Resource(HeapAllocator& heap) : heap_(heap) {}

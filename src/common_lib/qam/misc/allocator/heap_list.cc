@@ -12,8 +12,8 @@ namespace {
 
 // A thread that needs this lock and that of a heap takes this one first.
 constinit base::Mutex list_mutex;
-// Null before initializeAllocatorList. This is a pointer because a static object would be destroyed
-// at the end of the process, maybe before the static heaps, which still look at the list then.
+// Null before initializeAllocatorList. This is a pointer because a static object could be destroyed
+// before the static heaps, whose destructors still use the list.
 constinit std::vector<HeapAllocator*>* heap_list GUARDED_BY(list_mutex) = nullptr;
 
 }  // namespace

@@ -1,5 +1,5 @@
 // The interface of the framework's heaps. (The framework's name is qam: its heaps, threads, jobs
-// and files lie in common_lib/qam.) HeapAllocator is the only heap here.
+// and files are in common_lib/qam.) HeapAllocator is the only heap here.
 #pragma once
 
 #include <cstdint>
