@@ -6,9 +6,8 @@
 //   record.setField("title", Value::Text(title));
 //   record.setField("filesize", Value::Integer(size));
 //
-// When a field is not found, the functions return kInvalid. But if the record has never had a field
-// since it was made or cleared, they return kNotSetUp. Nothing here throws, and a record has no
-// lock.
+// When a field is not found, the functions return kInvalid, or kNotSetUp if the record has had no
+// field since it was made or cleared. Nothing here throws, and a record has no lock.
 #pragma once
 
 #include <cstdint>
@@ -58,7 +57,7 @@ class Metadata {
  public:
   using Allocate = void* (*)(size_t size);
   using Release = void (*)(void* block);
-  // Is called for one field after the other (iterateAllField), until it returns anything but 0.
+  // iterateAllField calls this for each field, until it returns anything but 0.
   using Visitor = std::function<int32_t(std::string_view key, const Value& value, bool last)>;
 
   static constexpr uint32_t kNotSet = 0xFFFFFFFF;
@@ -74,7 +73,7 @@ class Metadata {
   // Adds a copy of the value at the end, even if there is a field with this key already. After a
   // failure the record is as it was.
   int32_t setField(std::string_view key, const Value& value = {});
-  // Gives the value of the first field with this key. A text or block lies in the record, and is
+  // Gives the value of the first field with this key. A text or block stays in the record, and is
   // valid until the field is deleted.
   int32_t getValue(std::string_view key, Value& out) const;
   // Deletes the first field with this key.
@@ -85,8 +84,8 @@ class Metadata {
   int32_t getFieldCount() const { return static_cast<int32_t>(fields_.size()); }
   // Gives the field at a position. Returns kNoFieldAtIndex if there is none.
   int32_t getField(int32_t index, std::string_view& key, Value& out) const;
-  // Gives the field at a position, and tells whether it is the last. If there is none, it returns
-  // kInvalid, and `last` is true.
+  // Gives the field at a position. `last` becomes true if it is the last field, and if there is no
+  // field at this position; in that case the function returns kInvalid.
   int32_t getField(int32_t index, std::string_view& key, Value& out, bool& last) const;
   // Calls `callback` for all fields in their order.
   int32_t iterateAllField(const Visitor& callback) const;
@@ -104,13 +103,13 @@ class Metadata {
   int32_t checkWriteField(uint32_t media_type, Metadata& accepted, Metadata& rejected,
                           bool* all_accepted) const;
 
-  // Logs all fields, also credentials.
+  // Logs all fields, including credentials.
   void dumpValue() const;
 
   // Writes a record as JSON (metadata_json.cc).
   static int32_t Serialize(const Metadata& record, kro::Json::Value& out);
-  // Reads a record from JSON. The fields are added to those that the record has. Fields that can't
-  // be read are skipped.
+  // Reads a record from JSON. The fields are added to those that the record already has. Fields
+  // that can't be read are skipped.
   static int32_t Deserialize(const kro::Json::Value& in, Metadata& record);
 
   // The parser to be used, or the one that was used. If it is not set, `mimeType` or the file's

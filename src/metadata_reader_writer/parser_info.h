@@ -9,14 +9,14 @@
 
 namespace kroMetadataReaderWriter {
 
-// A picture that a parser takes out of a file. This library only passes it on, so its content is a
-// matter between the parsers and their callers.
+// A picture that a parser takes out of a file. This library only passes it on; only the parsers and
+// their callers know its content.
 struct Thumbnail;
 
 using MimeTypeArray = std::vector<uint32_t>;
 
-// Where a file lies. Paths that begin with "/hostapp" belong to kHostAppStorage, and all others to
-// kAppStorage.
+// Where a file is stored. Paths that begin with "/hostapp" belong to kHostAppStorage, and all
+// others to kAppStorage.
 enum StorageId : uint32_t { kAppStorage = 1, kHostAppStorage = 2 };
 
 struct SupportedExtension {

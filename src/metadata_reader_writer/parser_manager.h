@@ -18,7 +18,7 @@ class ParserManager {
  public:
   using Work = std::function<int32_t(const ParserInterface&)>;
 
-  // Registers all parsers. Returns kAlreadyRegistered if there are some.
+  // Registers all parsers. Returns kAlreadyRegistered if parsers are already registered.
   int32_t Register(const ParserInfoArray& infos);
   // Forgets all parsers. One that is in use stays loaded until its callers are done.
   void Unregister();
@@ -26,7 +26,7 @@ class ParserManager {
   void SetInterface(uint32_t parser_id, const ParserInterface& interface);
   void AppendInfos(ParserInfoArray& out);
 
-  // Adds the media types for which the parsers take the path's extension. Returns kInvalid if it
+  // Adds the media types that the parsers assign to the path's extension. Returns kInvalid if it
   // has no extension.
   int32_t AppendMimeTypes(const std::string& path, MimeTypeArray& out);
 

@@ -2,10 +2,10 @@
 // registered parsers do the work. In this process no parser is registered, so reading and writing
 // always fail.
 //
-// Only parsers for the storage in which the file lies are considered. Among them the record's
-// `parserId` decides. If that is not set, its `mimeType` decides, and then the file's extension. A
-// parser is loaded only while somebody uses it, and only one is loaded at a time. A caller who
-// needs another one, or one that is not shared, has to wait.
+// Only parsers for the storage that contains the file are considered. Among them, the record's
+// `parserId` decides. If that is not set, its `mimeType` decides, and if neither is set, the file's
+// extension. A parser is loaded only while somebody uses it, and only one is loaded at a time. A
+// caller who needs another one, or one that is not shared, has to wait.
 //
 // Any thread may call these functions. They return kNotSetUp before `initialize`.
 #pragma once
@@ -26,7 +26,7 @@ int32_t initialize();
 // Ends the reader/writer and forgets the parsers. A second call does nothing.
 int32_t finalize();
 
-// Registers all parsers in one call. Returns kAlreadyRegistered if there are some.
+// Registers all parsers in one call. Returns kAlreadyRegistered if parsers are already registered.
 int32_t registerParserInfo(const ParserInfoArray& infos);
 // Forgets all parsers.
 int32_t unregisterParserInfo();

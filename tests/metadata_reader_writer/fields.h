@@ -1,4 +1,4 @@
-// A record at a glance.
+// Shows a record as a short text.
 #pragma once
 
 #include <string>
