@@ -15,11 +15,11 @@ constexpr int32_t kUploadMode = platform::kWriteOnly | platform::kCreate;
 
 class Content : public Item {
  public:
-  // Opens the content. `mode` consists of flags of platform::OpenFlag. `permission` counts only for
-  // a file that is created.
+  // Opens the content. `mode` consists of flags of platform::OpenFlag. `permission` is used only if
+  // this creates a file.
   virtual int32_t Open(int32_t mode, uint16_t permission) = 0;
   virtual int32_t Close() = 0;
-  // Reads the next bytes. `done` says how many, and is 0 at the end.
+  // Reads the next bytes. `done` becomes their number, which is 0 at the end.
   virtual int32_t Read(void* /*buffer*/, int32_t /*size*/, int32_t& /*done*/) {
     return kNotImplemented;
   }

@@ -61,8 +61,8 @@ class Item : public Serializable {
   virtual int32_t ParseMetadata(const Metadata* /*request*/, Metadata* /*output*/) {
     return kNotImplemented;
   }
-  // Sets credentials and other attributes. Those of earlier calls stay. They count only for this
-  // item, not for items that it makes.
+  // Sets credentials and other attributes. Those from earlier calls stay. They apply only to this
+  // item, not to items that it makes.
   virtual int32_t SetMetadata(const Metadata&) { return kNotImplemented; }
   virtual int32_t GetThumbnail(std::shared_ptr<Content>&) const { return kNotImplemented; }
   virtual int32_t CreateThumbnail(void* /*source*/, std::shared_ptr<Content>&) const {
@@ -76,8 +76,8 @@ class Item : public Serializable {
   ServiceType GetService() const { return service_; }
 
   const String& GetPathName() const { return path_; }
-  // Returns the name of the storage that the path belongs to. It is empty if no loaded service has
-  // one.
+  // Returns the name of the storage that the path belongs to, or an empty text if no loaded service
+  // has such a storage.
   String GetStorageName() const;
   // Returns the item's name: for a storage the whole path, for a content the last segment of the
   // path, and for a folder the last segment with its "/". The name of a folder at the top is only

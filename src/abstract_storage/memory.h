@@ -25,7 +25,7 @@ class MemAllocator {
 void* AbsMalloc(uint32_t size);
 void AbsFree(void* block);
 
-// Gives out this memory in the form that base::Allocator takes.
+// Lets base::Allocator take this memory.
 struct Heap {
   static void* malloc(size_t size) {
     return size <= UINT32_MAX ? AbsMalloc(static_cast<uint32_t>(size)) : nullptr;
@@ -37,7 +37,7 @@ using StlAlloc = base::Allocator<T, Heap>;
 
 using String = std::basic_string<char, std::char_traits<char>, StlAlloc<char>>;
 
-// Returns the texts as one.
+// Returns the texts joined into one.
 String Join(const auto&... texts) {
   String joined;
   joined.reserve((std::string_view(texts).size() + ...));

@@ -19,8 +19,8 @@ class StopScope {
   StopScope(const StopScope&) = delete;
   StopScope& operator=(const StopScope&) = delete;
 
-  // Returns the token of the innermost scope on this thread. Outside of all scopes it is never
-  // stopped.
+  // Returns the token of the innermost scope on this thread. Outside of any scope, returns a token
+  // that is never stopped.
   static const std::stop_token& Current() { return current_; }
 
  private:

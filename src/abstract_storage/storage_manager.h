@@ -1,9 +1,9 @@
-// The storage manager. It loads the services, finds the storage for a path (item.h shows what comes
-// then), owns the memory of all items, and tells listeners what has changed. In this process it is
+// The storage manager. It loads the services, finds the storage for a path (item.h shows the next
+// steps), owns the memory of all items, and tells listeners what has changed. In this process it is
 // only started: nobody asks it for a storage.
 //
-// Any thread may call it. If Initialize or Load returns kConflict, somebody else has called it
-// before. Then Terminate or Unload is that caller's business.
+// Any thread may call it. If Initialize or Load returns kConflict, somebody else has already called
+// it, and that caller is responsible for Terminate or Unload.
 #pragma once
 
 #include <cstdint>
@@ -62,11 +62,11 @@ class StorageManager {
   String get_storage_name(std::string_view path);
   int32_t GetStorageNameList(std::vector<String>& out);
 
-  // Adds a storage of a loaded service. A service would call this when a storage has appeared, but
+  // Adds a storage of a loaded service. It is meant for services whose storages can appear later;
   // those that exist always have the same storages.
   void NotifyStorageAttached(std::string_view name, ServiceType type);
-  // Removes a storage. A service would call this when the storage has vanished, but those that
-  // exist always have the same storages.
+  // Removes a storage. It is meant for services whose storages can vanish; those that exist always
+  // have the same storages.
   void NotifyStorageDetached(std::string_view name);
 
   // Adds a listener for storages. Listeners are called in the order of their registration, and must

@@ -122,7 +122,7 @@ class StorageTest : public testing::Test {
   StorageManager& manager_ = *StorageManager::GetInstance(memory_, nullptr);
 };
 
-// Keeps a list of all that it hears.
+// Keeps a list of the events that it receives.
 struct Listener final : StorageEventListener, ItemEventListener {
   void OnStorageAttached(std::string_view name) override { Note("attached ", name); }
   void OnStorageDetached(std::string_view name) override { Note("detached ", name); }

@@ -1,4 +1,4 @@
-// What holds for all three web services.
+// Tests what all three web services have in common.
 
 #include "abstract_storage/web/http_transaction.h"
 #include "abstract_storage/web_fixture.h"

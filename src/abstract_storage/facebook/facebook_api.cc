@@ -9,8 +9,8 @@ constexpr std::string_view kApiHost = "social_api_host";
 constexpr std::string_view kVideoHost = "social_video_host";
 constexpr std::string_view kBodyEnd = "\r\n--AaB03x--";
 
-// Tells which characters of an object's name or a token are not percent-encoded in the address: all
-// but those that would end the path or the parameter.
+// Returns whether a character of an object's name or a token is written into the address as it is.
+// Others are percent-encoded, such as those that would end the path or the parameter.
 bool StaysInPlace(char c) { return c > ' ' && c <= '~' && c != '#' && c != '&' && c != '?'; }
 
 String PrivacyParameter(std::string_view privacy) {

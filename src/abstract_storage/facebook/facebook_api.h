@@ -1,5 +1,5 @@
-// Requests to the social network's Graph API. Unless a comment says more, they return 0 if an
-// answer has come, with whatever status, and kRequestFailed if none has come.
+// Requests to the social network's Graph API. Unless a comment says otherwise, they return 0 if the
+// server has answered, whatever the HTTP status, and kRequestFailed if it hasn't.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,8 @@ namespace AbstractStorage {
 
 class FacebookAPI final : public WebClient {
  public:
-  // Every video is uploaded to this target. The target of a photo is its album's id and "/photos".
+  // Every video is uploaded to this target. The target of a photo is its album's id followed by
+  // "/photos".
   static constexpr std::string_view kVideos = "me/videos";
 
   struct Upload {
@@ -25,8 +26,8 @@ class FacebookAPI final : public WebClient {
 
   FacebookAPI() : WebClient("FacebookAPI") {}
 
-  // Asks for the properties of an object. `object` is "me" or an id. With the name of a list after
-  // it ("me/albums") the answer is that list.
+  // Asks for the properties of an object. `object` is "me" or an id. If the name of a list follows
+  // ("me/albums"), the answer is that list.
   int32_t GetObjectProperties(std::string_view token, std::string_view object,
                               HttpResponse& response);
   int32_t CreateAlbum(std::string_view token, std::string_view object, std::string_view name,

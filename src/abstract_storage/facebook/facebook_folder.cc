@@ -71,7 +71,8 @@ int32_t FacebookFolder::CreateAlbum() {
   return 0;
 }
 
-// Adds one of the folder's lists to `entries_`. Returns false if no more lists are to be asked for.
+// Adds one of the folder's lists to `entries_`. Returns false if the caller must not ask for more
+// lists.
 bool FacebookFolder::List(std::string_view list, ItemType type) {
   HttpResponse response;
   if (AskForObject(attributes_, Join(GetName(path_), list), response) < 0) return true;

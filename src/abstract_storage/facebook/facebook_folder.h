@@ -26,7 +26,7 @@ class FacebookFolder final : public Folder {
 
   // Lists the albums, the photos and the videos, but only the first page of each. The filter is
   // ignored. If the service refuses one of these lists, it is left out. After an answer that is not
-  // JSON nothing more is asked.
+  // JSON, no more lists are requested.
   int32_t Open(ItemType filter) override;
   int32_t Close() override;
   int32_t NextItem(std::shared_ptr<Item>& out) override;

@@ -26,10 +26,10 @@ class LocalFolder final : public Folder {
   // Begins to list the entries of the directory. Returns the codes of qam::Dir.
   int32_t Open(ItemType filter) override;
   int32_t Close() override;
-  // Gives the next entry. Directories are folders, also "." and "..", and files and links are
+  // Gives the next entry. Directories, including "." and "..", are folders, and files and links are
   // contents. Returns the codes of qam::Dir, such as kDirErrorNoEntry after the last entry. An
-  // entry of any other kind is skipped if there is a filter. Without a filter it returns kFailed,
-  // and the next call goes on after it.
+  // entry of any other kind is skipped if there is a filter. If there is none, this returns
+  // kFailed, and the next call continues after that entry.
   int32_t NextItem(std::shared_ptr<Item>& out) override;
 
   int32_t Remove(bool recursive) override { return RemoveLocalPath(path_, recursive); }

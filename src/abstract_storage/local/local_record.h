@@ -23,7 +23,7 @@ int32_t WriteLocalRecord(Content& target, const Item& item, std::string_view ext
 int32_t ReadLocalRecord(Content& source, ItemType type, String& path, String& extension);
 
 // Removes the first three lines of a record from `text`, and returns the item's type. Returns
-// nothing if the text is no such record.
+// nothing if the text isn't such a record.
 std::optional<ItemType> TakeLocalRecordHead(std::string_view& text);
 
 }  // namespace AbstractStorage

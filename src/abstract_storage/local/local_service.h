@@ -25,8 +25,8 @@ class LocalService final : public Service {
     return 0;
   }
 
-  // Tells whether the storage of `path` lies in a sandbox. Then GetSandBoxRandomWord is the name of
-  // the sandbox's folder. On this device no storage does.
+  // Returns whether the storage of `path` is in a sandbox. If it is, GetSandBoxRandomWord returns
+  // the name of the sandbox's folder. On this device, no storage is in a sandbox.
   static bool isSandBoxRandomWord(std::string_view path) {
     for (const Root& root : kRoots) {
       if (path.find(root.path) != path.npos) return root.sandbox;

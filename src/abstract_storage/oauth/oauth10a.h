@@ -32,8 +32,8 @@ class OAuth10A {
   static std::string EscEncode(std::string_view text);
   // Percent-encodes a text for the body of a form, where a blank becomes "+".
   static std::string FormEncode(std::string_view text);
-  // Returns the seconds since 1970. They come from the network clock, or from the user's if that is
-  // not set.
+  // Returns the seconds since 1970. The time comes from the network clock, or from the user's clock
+  // if the network clock is not set.
   static std::string GetTimestamp();
   // Returns 15 to 30 random letters, digits and "_".
   static std::string GetNonce();

@@ -8,8 +8,8 @@ int32_t TwitterContent::StartUpload() {
   api_.SetAuthParam(attributes_.Text("oauth10_consumer_key"),
                     attributes_.Text("oauth10_consumer_secret"), attributes_.Text("oauth10_token"),
                     attributes_.Text("oauth10_token_secret"));
-  // This takes the memory for the value that is set below. It must not fail only then, because a
-  // status without a file is already posted when Start returns.
+  // This takes the memory for the value that is set below. A failure there would come too late,
+  // because a status without a file is already posted when Start returns.
   attributes_.Set("content_length", 0);
   const int32_t result = api_.Start(attributes_.Text("description"), attributes_.Text("filename"),
                                     attributes_.Number("filesize"));

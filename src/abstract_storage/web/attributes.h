@@ -1,6 +1,6 @@
 // The attributes of a web item: those that the caller has set as metadata, and those that the item
-// adds itself. They lie in the JSON library's memory. When that is full, the functions that change
-// them throw an exception, which OrNoMemory catches (memory.h).
+// adds itself. They are stored in the JSON library's memory. When that is full, the functions that
+// change them throw an exception, which OrNoMemory catches (memory.h).
 #pragma once
 
 #include <cstdint>
@@ -16,14 +16,14 @@ class Attributes {
   Attributes() = default;
   explicit Attributes(const kro::Json::Object& members) : members_(members) {}
 
-  // Takes over every field of a record. A block of bytes becomes the text "Invalid Type". It throws
-  // nothing, but returns kNoMemory.
+  // Copies every field of a record. A block of bytes becomes the text "Invalid Type". If there is
+  // no memory, this doesn't throw, but returns kNoMemory.
   int32_t Take(const Metadata& record);
   void Set(std::string_view key, kro::Json::Value value);
 
-  // Returns a text, or an empty one if there is no such attribute or it is no text.
+  // Returns a text, or an empty one if there is no such attribute or it isn't a text.
   std::string_view Text(std::string_view key) const { return Find(key).getString(); }
-  // Returns a number, or 0 if there is no such attribute or it is no number.
+  // Returns a number, or 0 if there is no such attribute or it isn't a number.
   uint64_t Number(std::string_view key) const { return Find(key).getUInteger(); }
 
   const kro::Json::Object& members() const { return members_; }

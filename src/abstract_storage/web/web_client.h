@@ -1,5 +1,5 @@
 // What the clients of the three web services have in common. A client has one transaction at a
-// time, and every failure ends it. The HTTP status of an answer is left to the caller to judge. The
+// time, and every failure ends it. The caller has to check the HTTP status of each answer. The
 // functions throw std::bad_alloc when there is no memory for a text.
 #pragma once
 
@@ -17,7 +17,7 @@ constexpr int32_t kHttpOk = 200;
 
 class WebClient {
  public:
-  // Begins a new transaction and drops the one before. Returns kRequestFailed if that is not
+  // Begins a new transaction and drops the previous one. Returns kRequestFailed if that is not
   // possible.
   int32_t initHttp();
   // Ends the transaction, and with it a request that is under way.

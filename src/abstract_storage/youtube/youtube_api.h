@@ -27,15 +27,15 @@ class YoutubeAPI final : public WebClient {
   void SetAccessToken(std::string_view token) { authorization_ = Join("Bearer ", token); }
   static String createUploadParamJson(const Snippet& snippet);
 
-  // Announces the video, and gives the address to which it is to be uploaded. Returns kPlainFailure
+  // Announces the video, and gives the address that it has to be uploaded to. Returns kPlainFailure
   // if the service accepts the video but names no address, and kRequestFailed for any other
   // failure.
   int32_t GetUploadLocation(std::string_view content_type, uint32_t size, const Snippet& snippet,
                             String& location);
   int32_t Start(const String& location);
-  // Takes a suspended upload up again. `next_offset` becomes the position of the first byte that
-  // the service lacks. Returns kConflict, and a position of -1, if the service names no position
-  // within the video.
+  // Resumes a suspended upload. `next_offset` becomes the position of the first byte that the
+  // service lacks. Returns kConflict, and a position of -1, if the service names no position within
+  // the video.
   int32_t Resume(const String& location, int64_t& next_offset, uint32_t size);
   void Suspend() { termHttp(); }
   int32_t Finish(HttpResponse& response) { return FinishRequest(response); }
