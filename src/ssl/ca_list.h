@@ -1,5 +1,5 @@
 // The CA list file: the certificates of the authorities that every context trusts. Each is a PEM
-// text at a known place, and is only accepted with the right digest (ca_directory.h). What lies
+// text at a known place, and is only accepted with the right digest (ca_directory.h). The text
 // between them is never read. Any thread may call all functions.
 #pragma once
 
@@ -33,16 +33,16 @@ class CaListFile {
   CaListFile(const CaListFile&) = delete;
   CaListFile& operator=(const CaListFile&) = delete;
 
-  // Reads the PEM text of a certificate into `text`, which has room for it (CaEntry::length). Gives
-  // kInvalid if it doesn't have the right digest, or the error with which the file can't be opened
-  // or read.
+  // Reads the PEM text of a certificate into `text`, which has room for it (CaEntry::length).
+  // Returns kInvalid if it doesn't have the right digest, or the file's error if the file can't be
+  // opened or read.
   int32_t ReadText(const ListedCa& ca, char* text) const;
 
   // Reads a certificate. Fails as ReadText does, and with kBadCaEntry if the text isn't a
   // certificate.
   int32_t ReadCertificate(const ListedCa& ca, Owned<X509>* certificate) const;
 
-  // 0 if the file is open, or the error with which it can't be opened.
+  // Returns 0 if the file is open, and the file's error if it can't be opened.
   int32_t open_result() const { return descriptor_ < 0 ? descriptor_ : 0; }
 
  private:
@@ -56,7 +56,7 @@ struct TrustedIssuer {
 };
 
 // Searches for the trusted root that has signed a certificate. An authority that has renewed its
-// root has several roots of one name, so the name alone doesn't tell.
+// root has several roots with the same name, so the name alone isn't enough.
 class IssuerSearch {
  public:
   explicit IssuerSearch(X509* certificate) : certificate_(certificate) {}

@@ -11,7 +11,7 @@
 
 using namespace ssl;
 
-// A name lives in its context's memory. So one that nobody frees ends with the context.
+// A name is stored in its context's memory. If nobody frees it, it ends with the context.
 struct KroSslCertName {
   struct Entry {
     std::string_view type;

@@ -27,8 +27,8 @@ class CertificateStore {
   explicit CertificateStore(std::pmr::memory_resource* memory) : roots_(memory) {}
 
   void AddRoot(Owned<X509> root) EXCLUDES(lock_);
-  // Replaces the certificate, the key or both, whatever `parts` has. No handshake sees only one of
-  // them replaced.
+  // Replaces the certificate, the key or both, depending on what `parts` has. If it has both, every
+  // handshake uses either the old pair or the new one.
   void UpdateIdentity(Identity parts) EXCLUDES(lock_);
   void Clear() EXCLUDES(lock_);
 
@@ -36,8 +36,8 @@ class CertificateStore {
   std::vector<Bytes> RootsAsDer() const EXCLUDES(lock_);
 
   // Searches for the trusted root that has issued a certificate: first among the loaded roots, then
-  // in the CA list file. With KRO_SSL_OPTION_OWN_ISSUERS_ONLY in `options` only the system's own
-  // authorities count there.
+  // in the CA list file. If `options` has KRO_SSL_OPTION_OWN_ISSUERS_ONLY, only the system's own
+  // authorities in that file are considered.
   TrustedIssuer FindIssuerOf(X509* certificate, uint32_t options) const EXCLUDES(lock_);
 
  private:

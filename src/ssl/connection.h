@@ -1,4 +1,4 @@
-// A TLS connection: a socket, what is checked of its server, and the session that runs on it.
+// A TLS connection: a socket, the checks of its server, and the session that runs on it.
 //
 // Any thread may call all functions. OpenSSL allows only one thread at a time in a session, so each
 // step is made under the connection's lock. While a call waits for the socket, it doesn't hold the
@@ -44,7 +44,7 @@ class Connection {
   void SetCallback(KroSslVerifyCallback callback, void* argument) EXCLUDES(lock_);
   void GetError(int32_t* error, uint32_t* faults) EXCLUDES(lock_);
 
-  // Returns the number of the session that runs, counted from 1, or 0 if none does.
+  // Returns the number of the current session, counted from 1, or 0 if there is none.
   uint32_t SessionNumber() EXCLUDES(lock_);
 
   int32_t id = 0;
@@ -70,7 +70,7 @@ class Connection {
   std::optional<Session> session_ GUARDED_BY(lock_);
   bool established_ GUARDED_BY(lock_) = false;
   uint32_t ended_sessions_ GUARDED_BY(lock_) = 0;
-  int32_t waiting_calls_ GUARDED_BY(lock_) = 0;  // how many calls wait for the socket now
+  int32_t waiting_calls_ GUARDED_BY(lock_) = 0;  // how many calls are waiting for the socket
 };
 
 }  // namespace ssl

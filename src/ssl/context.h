@@ -33,8 +33,8 @@ struct Context {
 
 frame::ContextTable<Context>& Contexts();
 
-// Finds a context. Gives kBadId if no context can have that number, and kNoSuchContext if none has
-// it now.
+// Finds a context. Returns kBadId if no context can have that number, and kNoSuchContext if none
+// has it now.
 inline int32_t FindContext(int32_t number, std::shared_ptr<Context>& context) {
   if (!frame::IsContextNumber(number)) return kBadId;
   context = Contexts().Find(number);

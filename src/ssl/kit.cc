@@ -37,8 +37,8 @@ class InstanceIds {
 
 constinit InstanceIds instance_ids;
 
-// Sets all that is the same for every connection: the TLS versions, the cipher suites, and the
-// functions that judge a server's certificates.
+// Sets everything that is the same for every connection: the TLS versions, the cipher suites, and
+// the functions that judge a server's certificates.
 Owned<SSL_CTX> MakeSettings() {
   // OpenSSL must not read the host's configuration. It must not free its data when the process
   // exits either, because threads may still use it.
@@ -60,9 +60,9 @@ Owned<SSL_CTX> MakeSettings() {
                       SSL_OP_NO_TICKET | SSL_OP_NO_RENEGOTIATION | SSL_OP_IGNORE_UNEXPECTED_EOF);
   SSL_CTX_set_mode(settings, SSL_MODE_ENABLE_PARTIAL_WRITE | SSL_MODE_ACCEPT_MOVING_WRITE_BUFFER |
                                  SSL_MODE_NO_AUTO_CHAIN);
-  // With this a record costs one system call; without it one for its header and one for the rest. A
-  // larger buffer would not help, because OpenSSL moves all that it has read ahead before each
-  // record.
+  // With this, a record costs one system call. Without it, there would be one for its header and
+  // one for the rest. A larger buffer would not help, because before each record OpenSSL moves
+  // everything that it has read ahead.
   SSL_CTX_set_read_ahead(settings, 1);
 
   SSL_CTX_set_verify(settings, SSL_VERIFY_PEER, nullptr);

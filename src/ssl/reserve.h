@@ -1,6 +1,6 @@
 // A block of memory that each context and each connection takes from the context's pool and never
-// uses. OpenSSL's own memory doesn't come from the pool. So without this block a pool would have
-// room for far more connections than its service has planned for.
+// uses. OpenSSL's own memory doesn't come from the pool. Without this block, a pool would therefore
+// have room for far more connections than its service has planned for.
 #pragma once
 
 #include <cstddef>

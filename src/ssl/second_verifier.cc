@@ -24,7 +24,7 @@ bool IsFraudulent(const X509* certificate, const ListedCa* issuer) {
   return std::ranges::count(ComodoUTNFraudulentCertList, base::ToHex(SerialOf(certificate))) > 0;
 }
 
-// Puts each certificate's issuer right behind it, if the chain has it.
+// Puts each certificate's issuer directly after it, if the chain has it.
 void Reorder(std::span<X509*> chain) {
   for (; chain.size() > 1; chain = chain.subspan(1)) {
     const auto issuer = std::find_if(chain.begin() + 1, chain.end(), [&](const X509* other) {
@@ -51,8 +51,8 @@ bool CoversHost(const X509* leaf, std::string_view host) {
   return std::ranges::any_of(names, [=](auto name) { return cmp_cn(name, host) == 0; });
 }
 
-// Whether each certificate was signed by the next one, and that may issue certificates. `path` goes
-// from the server's certificate to the one that `root` has issued.
+// Returns whether each certificate was signed by the next one, and whether that one may issue
+// certificates. `path` goes from the server's certificate to the one that `root` has issued.
 bool IsSound(std::span<X509* const> path, const TrustedIssuer& root) {
   for (size_t i = 1; i < path.size(); ++i) {
     const long most_between = X509_get_pathlen(path[i]);

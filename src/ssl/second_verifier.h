@@ -1,6 +1,6 @@
 // The system's second way to judge a server's certificates: without OpenSSL's validation, and with
-// a list of certificates that were issued by fraud. Nothing in this process uses it, because every
-// context judges by verification.h.
+// a list of certificates that were issued to impostors. Nothing in this process uses it, because
+// every context judges by verification.h.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ namespace ssl {
 int32_t verifyCb(Verification& verification, std::vector<X509*> chain);
 
 // Returns 0 if the name in a certificate, `pattern`, covers the host. Each "*" in it stands for any
-// text, but the last one for a text without a dot.
+// text, except for the last one, which stands for a text without a dot.
 int32_t cmp_cn(std::string_view pattern, std::string_view host);
 
 }  // namespace ssl

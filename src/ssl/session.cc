@@ -10,7 +10,8 @@
 namespace ssl {
 namespace {
 
-// Whether the name is sent to the server in the handshake. RFC 6066 doesn't allow addresses there.
+// Returns whether the name is sent to the server in the handshake. RFC 6066 doesn't allow addresses
+// there.
 bool IsHostName(std::string_view name) {
   return !name.empty() && name.size() <= TLSEXT_MAXLEN_host_name && !IsAddress(name);
 }
@@ -23,7 +24,7 @@ int32_t ResultOfKitError(unsigned long error) {
   return is_alert ? kAlert : kKitFailure;
 }
 
-// Whether OpenSSL has received a part of a record, and the rest is missing.
+// Returns whether OpenSSL has received a part of a record, and the rest is missing.
 bool IsInsideRecord(const SSL* ssl) {
   return SSL_has_pending(ssl) || std::string_view(SSL_rstate_string(ssl)) == "RB";
 }
@@ -69,7 +70,7 @@ int32_t Session::CapVersion(int32_t version) {
 
 Step Session::Try(auto call) {
   if (failure_ != 0) return {failure_};
-  // OpenSSL would take an old error of this thread for one of this call.
+  // Otherwise, OpenSSL would mistake an old error of this thread for one of this call.
   ERR_clear_error();
   const int result = call();
   return result > 0 ? Step{result} : Explain(result);
@@ -85,7 +86,8 @@ Step Session::Explain(int result) {
       if (link_.ended && IsInsideRecord(ssl_.get())) return {failure_ = kKitFailure};
       return {kPeerClosed};
     case SSL_ERROR_SYSCALL:
-      // The session goes on: after a send that was refused, the server's answer can still be read.
+      // The session continues: after a send that was refused, the server's answer can still be
+      // read.
       return {link_.error != 0 ? link_.error : kPeerClosed};
     default:
       failure_ = ResultOfKitError(ERR_peek_error());

@@ -17,8 +17,8 @@ namespace ssl {
 // What a step has achieved.
 struct Step {
   int32_t result;
-  // Set if the step couldn't be finished: it is to be repeated when the socket can send, or when it
-  // has received something. `result` is then kWouldBlock.
+  // Set if the step couldn't be finished: it has to be repeated when the socket can send, or when
+  // it has received something. `result` is then kWouldBlock.
   std::optional<platform::Transfer> awaits = std::nullopt;
 };
 
@@ -29,8 +29,8 @@ class Session {
   Session(const Session&) = delete;
   Session& operator=(const Session&) = delete;
 
-  // Sets the client's certificate and key. Called before the handshake. Gives kNotFound if there is
-  // a certificate without a key, and kKitFailure if they can't be used.
+  // Sets the client's certificate and key. Called before the handshake. Returns kNotFound if there
+  // is a certificate without a key, and kKitFailure if they can't be used.
   int32_t UseIdentity(const Identity& identity);
 
   // Sets the highest TLS version that is offered, a KroSslVersion. Called before the handshake.
@@ -46,7 +46,7 @@ class Session {
   // connection. `buffer` is not empty. Called after the handshake.
   Step Receive(std::span<uint8_t> buffer);
 
-  // Whether Receive would have a result without reading from the socket. Called after the
+  // Returns whether Receive would have a result without reading from the socket. Called after the
   // handshake.
   bool HasPending();
 
@@ -65,8 +65,8 @@ class Session {
   const Owned<SSL> ssl_;
   // The failure that has ended the session, or 0. All later steps return it.
   int32_t failure_ = 0;
-  // The data of a record that OpenSSL has begun to send and that the socket hasn't taken whole yet.
-  // The next Send must begin with the same bytes.
+  // The data of a record that OpenSSL has begun to send, but that the socket hasn't completely
+  // taken yet. The next Send must begin with the same bytes.
   Bytes begun_;
 };
 

@@ -8,7 +8,7 @@ namespace {
 SocketLink& LinkOf(BIO* bio) { return *static_cast<SocketLink*>(BIO_get_data(bio)); }
 
 // Turns a result of the socket layer into what OpenSSL expects. `direction` is BIO_FLAGS_READ or
-// BIO_FLAGS_WRITE, for the case that the call has to be repeated.
+// BIO_FLAGS_WRITE, in case the call has to be repeated.
 int Report(BIO* bio, int32_t result, int direction) {
   BIO_clear_retry_flags(bio);
   if (result >= 0) return result;

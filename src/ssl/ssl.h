@@ -1,14 +1,14 @@
 // The SSL library: TLS client connections over sockets that the caller has connected. HTTPS
 // requests use it through http/client/http.h.
 //
-// Each service makes a context of its own. That has memory, trusted roots, a client certificate and
+// Each service makes its own context, which has memory, trusted roots, a client certificate and
 // connections. Any thread may make any call, and the work is done on that thread. Results are in
-// ssl_error.h. A call first checks that its context exists (for a connection the one that the id
-// names), then its arguments, then the connection's id.
+// ssl_error.h. A call first checks that its context exists (for a connection, the context that its
+// id names), then its arguments, then the connection's id.
 //
 // The protocol is TLS 1.0 to 1.2 with RSA key exchange and AES-CBC, set in kit.cc. Sessions are not
-// resumed. OpenSSL does the work, with memory from the process's heap. A context's own memory only
-// has this library's records, and what callers are given.
+// resumed. OpenSSL does the work, with memory from the process's heap. A context's own memory holds
+// only this library's records, and what callers receive from it.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,8 @@
 // Does nothing and returns 1: the library is ready from the start of the process.
 int32_t kroSslGlobalInit();
 
-// Returns 0. From then on kroSslInit fails with ssl::kNoSuchContext; contexts that exist go on.
+// Returns 0. From then on kroSslInit fails with ssl::kNoSuchContext; existing contexts keep
+// working.
 int32_t kroSslGlobalTerm();
 
 // Contexts.
@@ -50,14 +51,14 @@ int32_t kroSslShowMemoryStat(int32_t ignored);
 // Connections.
 //
 // A call on a connection waits as the calls of its socket do. In non-blocking mode it doesn't wait,
-// and gives ssl::kWouldBlock. Otherwise it waits until the socket's time-out for sending or
-// receiving is over, which also gives ssl::kWouldBlock, or until kroNetSocketAbort ends it with
+// but returns ssl::kWouldBlock. Otherwise it waits until the socket's time-out for sending or
+// receiving is over, and then returns ssl::kWouldBlock too, or until kroNetSocketAbort ends it with
 // net::kAborted. After ssl::kWouldBlock the call may be repeated.
 //
-// No lock is held while a call waits. So one thread may send while another receives, and any thread
-// may close or delete the connection.
+// No lock is held while a call waits. One thread may therefore send while another receives, and any
+// thread may close or delete the connection.
 
-// What is checked of a server's certificate.
+// What is checked about a server's certificate.
 enum KroSslOption : uint32_t {
   KRO_SSL_OPTION_VERIFY_SERVER = 0x01,      // without it nothing is checked, whatever else is set
   KRO_SSL_OPTION_HOST_NAME = 0x04,          // it is for the host that the caller has named
@@ -77,7 +78,7 @@ constexpr uint32_t KRO_SSL_OPTIONS_DEFAULT = 0x425;
 
 // What a check of a server's certificate has found.
 enum KroSslFault : uint32_t {
-  KRO_SSL_FAULT_OTHER = 0x02,  // also a signature with MD2, MD4 or MD5
+  KRO_SSL_FAULT_OTHER = 0x02,  // for example, a signature with MD2, MD4 or MD5
   KRO_SSL_FAULT_HOST_NAME = KRO_SSL_OPTION_HOST_NAME,
   KRO_SSL_FAULT_EXPIRED = KRO_SSL_OPTION_NOT_AFTER,
   KRO_SSL_FAULT_NOT_YET_VALID = KRO_SSL_OPTION_NOT_BEFORE,
@@ -97,9 +98,9 @@ struct KroSslCert {
   int32_t length;
 };
 
-// A function that has the last word on a server. If it returns a negative number, kroSslConnect
-// fails with that; otherwise the server is accepted, whatever the faults. It runs inside
-// kroSslConnect, and must not use that connection.
+// A function that makes the final decision about a server. If it returns a negative number,
+// kroSslConnect fails with that; otherwise the server is accepted, whatever the faults. It runs
+// inside kroSslConnect, and must not use that connection.
 //
 // `faults` are bits of KroSslFault. `chain` goes from the server's certificate to the trusted root,
 // if one was found; it is empty without KRO_SSL_OPTION_TRUSTED_ISSUER. It is only valid during the
@@ -114,7 +115,7 @@ using KroSslVerifyCallback = int32_t (*)(int32_t context, uint32_t faults,
 int32_t kroSslCreateSslConnection(int32_t context, int32_t socket, const char* server_name);
 
 // Deletes the connection, and closes it first. If another thread's call is waiting on it, that call
-// goes on to its end, and the server isn't told.
+// continues until it is done, and the server isn't told.
 void kroSslDeleteSslConnection(int32_t connection);
 
 // Makes the handshake, and returns 0 when it is complete. Once the handshake has failed, each
@@ -123,16 +124,16 @@ int32_t kroSslConnect(int32_t connection);
 
 // Sends data, and returns how many bytes it has taken. It takes all of them, unless the socket
 // would block or its time-out is over. The next call must then begin with the rest, or with the
-// same data if none was taken, because a part of that may already be on its way. Any other data
-// gives ssl::kInvalid.
+// same data if none was taken, because a part of that may already be on its way. For any other
+// data, this returns ssl::kInvalid.
 int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
 
 // Receives data, and returns the number of bytes, or 0 if the server has closed the connection.
 //
-// The library may read more from the socket than it returns here, also during the handshake. So a
-// caller that waits for the socket in an epoll set asks kroSslHasPending before each wait. On the
-// other hand, a readable socket may still give ssl::kWouldBlock, because only a part of a record
-// has come.
+// The library may read more from the socket than it returns here, even during the handshake. A
+// caller that waits for the socket in an epoll set must therefore call kroSslHasPending before each
+// wait. On the other hand, this may return ssl::kWouldBlock for a readable socket, because only a
+// part of a record has come.
 int32_t kroSslRecv(int32_t connection, void* buffer, int32_t size);
 
 // Returns 1 if kroSslRecv would return data, the end or a failure without reading from the socket.
@@ -143,17 +144,16 @@ int32_t kroSslHasPending(int32_t connection);
 // begin a new handshake.
 int32_t kroSslClose(int32_t connection);
 
-// Adds to what is checked of the server. `options` has only bits of KRO_SSL_OPTIONS_PUBLIC.
+// Switches checks of the server on. `options` may have only bits of KRO_SSL_OPTIONS_PUBLIC.
 int32_t kroSslEnableOption(int32_t connection, uint32_t options);
 
-// Takes away from what is checked of the server. `options` has only bits of KRO_SSL_OPTIONS_PUBLIC.
+// Switches checks of the server off. `options` may have only bits of KRO_SSL_OPTIONS_PUBLIC.
 int32_t kroSslDisableOption(int32_t connection, uint32_t options);
 
-// Adds to what is checked of the server. `options` has only bits of KRO_SSL_OPTIONS_INTERNAL.
+// Switches checks of the server on. `options` may have only bits of KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroSslEnableOptionInternal(int32_t connection, uint32_t options);
 
-// Takes away from what is checked of the server. `options` has only bits of
-// KRO_SSL_OPTIONS_INTERNAL.
+// Switches checks of the server off. `options` may have only bits of KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroSslDisableOptionInternal(int32_t connection, uint32_t options);
 
 // Does exactly what kroSslDisableOptionInternal does.
@@ -185,7 +185,7 @@ struct KroSslPem {
 int32_t kroSslLoadCert(int32_t context, int32_t count, const KroSslPem* const* roots,
                        const KroSslPem* certificate, const KroSslPem* private_key);
 
-// Removes all that kroSslLoadCert has loaded.
+// Removes everything that kroSslLoadCert has loaded.
 int32_t kroSslUnloadCert(int32_t context);
 
 struct KroSslCaList {
@@ -238,18 +238,18 @@ struct KroSslCaNode {
 
 // Reads the texts of some certificates in the CA list file into `buffer`, appends a node for each
 // to `*list`, and returns their number. `mask` has a bit for each certificate of the group that is
-// wanted; -1 stands for those that the group has by default, or for all if the group is
+// wanted; -1 stands for the default ones of the group, or for all if the group is
 // KRO_SSLCERT_ISSUER_ALL.
 //
-// `needed` is set to the size that the buffer must have. With `list` or `buffer` null nothing is
+// `needed` is set to the size that the buffer must have. If `list` or `buffer` is null, nothing is
 // read.
 int32_t kroSslLoadRootCACert(int32_t group, int32_t mask, KroSslCaNode** list, void* buffer,
                              int32_t size, int32_t* needed);
 
 // The fields of a certificate.
 
-// Copies the serial number, at most `*length` bytes, and sets `*length` to their number. With
-// `buffer` null, `*length` is set to the whole length. A serial number whose highest bit is set
+// Copies the serial number, at most `*length` bytes, and sets `*length` to their number. If
+// `buffer` is null, `*length` is set to the whole length. A serial number whose highest bit is set
 // begins with a zero byte.
 int32_t kroSslGetSerialNumber(int32_t context, const KroSslCert* cert, void* buffer,
                               int32_t* length);

@@ -17,7 +17,7 @@ namespace {
 // One more bit among the faults while they are collected: there was no memory to finish the check.
 constexpr uint32_t kRanOutOfMemory = 1u << 31;
 
-// Returns the time of the device's clock. OpenSSL would take the host's.
+// Returns the time of the device's clock. OpenSSL itself would use the host's.
 time_t UtcNow() {
   platform::Timespec now;
   platform::GetClock(platform::kRealTimeClock, &now);
@@ -66,7 +66,7 @@ bool NamesHost(X509* leaf, std::string_view name) {
 
 // Returns all faults of a server's certificates, whatever the options say.
 uint32_t Validate(Verification& verification, X509_STORE_CTX* validation) {
-  // OpenSSL is not to refuse weak algorithms by its own rules. HasWeakSignature decides that.
+  // OpenSSL must not refuse weak algorithms by its own rules: HasWeakSignature decides.
   X509_VERIFY_PARAM_set_auth_level(X509_STORE_CTX_get0_param(validation), 0);
   X509_STORE_CTX_set_time(validation, 0, UtcNow());
   X509_STORE_CTX_set_verify_cb(validation, CollectFault);
@@ -139,8 +139,8 @@ int externalCertChainVerify(X509_STORE_CTX* validation, void*) {
     verification.faults = 0;
     verification.verdict = kOutOfMemory;
   }
-  // A fault that was accepted may have left an error behind. OpenSSL would take that for a failure
-  // of the handshake.
+  // A fault that was accepted may have left an error behind. OpenSSL would mistake that for a
+  // failure of the handshake.
   ERR_clear_error();
   const bool accepted = verification.verdict >= 0;
   X509_STORE_CTX_set_error(validation, accepted ? X509_V_OK : X509_V_ERR_CERT_REJECTED);

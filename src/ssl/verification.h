@@ -13,7 +13,7 @@
 
 namespace ssl {
 
-// What a connection checks of its server, and what the last check has found. OpenSSL's session
+// What a connection checks about its server, and what the last check has found. OpenSSL's session
 // carries a pointer to it.
 struct Verification {
   const int32_t context;
@@ -36,16 +36,16 @@ struct Verification {
 // the server is accepted, and 0 if not.
 int externalCertChainVerify(X509_STORE_CTX* validation, void*);
 
-// Finds the trusted root that has issued `certificate`. OpenSSL calls it where a server's
-// certificates end; it returns 1 if there is one, and 0 if not.
+// Finds the trusted root that has issued `certificate`. OpenSSL calls it while it builds the chain
+// of a server's certificates; it returns 1 if there is such a root, and 0 if not.
 int findCertificateInStore(X509** issuer, X509_STORE_CTX* validation, X509* certificate);
 
-// Whether the text is an IP address rather than a host name, in any of the forms that the socket
-// layer connects to without a lookup.
+// Returns whether the text is an IP address rather than a host name, in any of the forms that the
+// socket layer connects to without a lookup.
 bool IsAddress(std::string_view name);
 
-// Whether the certificate is signed with MD2, MD4 or MD5, which can be forged, or in a way that
-// OpenSSL doesn't know.
+// Returns whether the certificate is signed with MD2, MD4 or MD5, which can be forged, or in a way
+// that OpenSSL doesn't know.
 bool HasWeakSignature(const X509* certificate);
 
 // Returns KRO_SSL_FAULT_EXPIRED, KRO_SSL_FAULT_NOT_YET_VALID or 0, by the device's clock.

@@ -1,5 +1,6 @@
 // Turns the texts and bytes of certificates and keys into OpenSSL's objects, and back. The result
-// is null if something can't be read. Without memory the functions may throw std::bad_alloc.
+// is null if something can't be read. If there is no memory, the functions may throw
+// std::bad_alloc.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +14,8 @@ namespace ssl {
 
 using Bytes = std::vector<uint8_t>;
 
-// Decodes the bytes of a PEM text: what stands between its "-----BEGIN" line and its "-----END"
-// line. The result is empty if there are no such lines.
+// Decodes the bytes of a PEM text: the part between its "-----BEGIN" line and its "-----END" line.
+// The result is empty if there are no such lines.
 Bytes kroPemToDer(std::string_view pem);
 
 Owned<X509> CertificateFromDer(std::span<const uint8_t> der);
@@ -28,8 +29,8 @@ inline bool HasSubject(const X509* certificate, const X509_NAME* name) {
   return X509_NAME_cmp(X509_get_subject_name(certificate), name) == 0;
 }
 
-// Whether the certificate is a root with that name. A root names itself as its issuer; any other
-// certificate doesn't count as one, even if it is in a list of trusted ones.
+// Returns whether the certificate is a root with that name. A root names itself as its issuer; any
+// other certificate doesn't count as one, even if it is in a list of trusted ones.
 inline bool IsRootNamed(const X509* certificate, const X509_NAME* name) {
   return HasSubject(certificate, name) &&
          HasSubject(certificate, X509_get_issuer_name(certificate));

@@ -30,13 +30,13 @@ KroSslCert CertOf(const std::string& der) {
 
 class CertificateTest : public SslTest {
  protected:
-  // Of all the certificates in the text, one after the other.
+  // Returns the bytes of all certificates in the text, one after the other.
   std::string DerOf(const std::string& pem) {
     Write("judged", {pem, ""});
     return OutputOf("sh -c 'grep -v -- - judged.pem | base64 -d'");
   }
 
-  // "type=value" for each entry. Frees the name.
+  // Returns "type=value" for each entry, and frees the name.
   std::vector<std::string> EntriesOf(KroSslCertName* name) {
     std::vector<std::string> entries;
     for (int32_t i = 0; i < kroSslGetNameEntryCount(context_, name); ++i) {

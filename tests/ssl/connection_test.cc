@@ -102,7 +102,7 @@ TEST_F(ConnectionTest, GoesOnWhereItWouldHaveBlocked) {
   EXPECT_EQ(result, ErrorCode(0x8095f00f));
   auto reader = Meanwhile([&] { return peer_.Receive(data.size()); });
   SetOption(client_, platform::kNonBlockingMode, 0);
-  // A record of the rest is under way, and must not pass for the beginning of something else.
+  // A record of the rest is under way, and must not be taken for the beginning of other data.
   EXPECT_EQ(client_.Send(std::string(20'000, 'x')), ErrorCode(0x8095f007));
   EXPECT_EQ(client_.Send("x"), ErrorCode(0x8095f007));
   EXPECT_EQ(client_.Send(data.substr(sent)), static_cast<int32_t>(data.size() - sent));
@@ -270,7 +270,7 @@ TEST_F(ConnectionTest, AWaitingReceiveOutlivesItsConnectionAndContext) {
   peer_.Send("late");
   EXPECT_EQ(receiver.get(), "late");
 
-  // The owner might have closed the socket by now, and another have got its id.
+  // The owner might have closed the socket by now, and another socket might have its id.
   ASSERT_EQ(kroNetShutdown(client_.socket.get(), 1), 0);
   EXPECT_EQ(peer_.Receive(1), "");
   EXPECT_FALSE(peer_.heard_goodbye());

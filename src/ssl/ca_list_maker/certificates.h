@@ -1,6 +1,6 @@
 // Makes certificates. The build makes the authorities that a deployment has not named, and the lab
-// makes those of its servers and clients. So no private key is kept in the repository. Failures
-// throw std::runtime_error.
+// makes those of its servers and clients. The repository therefore contains no private key.
+// Failures throw std::runtime_error.
 //
 //   const Credential authority = MakeCertificate({.name = "Test CA", .is_authority = true});
 //   const Credential server = MakeCertificate({.name = "localhost", .issuer = &authority});

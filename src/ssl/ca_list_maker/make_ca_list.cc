@@ -26,7 +26,7 @@ struct Place {
 };
 
 // The certificates that have a fixed place in the file. Those that are made up here fill their
-// place exactly. A deployment's own certificate may be longer, and then moves those behind it.
+// place exactly. A deployment's own certificate may be longer, and then moves those after it.
 const std::map<int32_t, Place> kFixedPlaces = {
     {0, {18, 1410}},     {1, {1448, 1410}},   {2, {2878, 1410}},
     {3, {4308, 1410}},   {4, {5738, 1410}},   {36, {53058, 1282}},
@@ -83,7 +83,8 @@ std::string DirectoryRow(size_t offset, const std::string& entry) {
   return row + "}},\n";
 }
 
-// Leaves a file alone that has this text already, so that the build makes nothing anew from it.
+// Writes a file, unless it already has this text: the build would rebuild everything that depends
+// on it.
 void Write(const std::string& path, const std::string& text) {
   std::ostringstream old;
   if (std::ifstream file(path); file && old << file.rdbuf() && old.str() == text) return;
