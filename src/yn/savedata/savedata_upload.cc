@@ -21,8 +21,8 @@ namespace {
 constexpr std::string_view kSeparator = "\r\n\r\n";
 constexpr uint32_t kSecond = 1'000'000;
 
-// A whole upload may take any time. But a server that only takes or sends a byte now and then can't
-// hold up a single call for longer than this.
+// A whole upload may take as long as it needs. But a server that takes or sends only a byte now and
+// then can't hold up a single call for longer than this.
 constexpr std::chrono::minutes kLongestCall(5);
 
 int32_t Send(int32_t request, const void* data, uint32_t size) {

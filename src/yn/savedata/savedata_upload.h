@@ -1,6 +1,6 @@
 // Sends a user's save data to the storage service ("save_data_host" of device.conf). The transfer
-// engine's task for that calls it (dreb_activities/upload/). Such tasks don't run in this process,
-// so nothing here reaches this code.
+// engine's upload tasks use it (dreb_activities/upload/). They don't run in this process, so
+// nothing here calls this code.
 //
 // An upload is one signed POST. Its body is
 //
@@ -14,7 +14,7 @@
 
 #include <cstdint>
 
-// Starts the library. Gives http::kBadArgument if device.conf names no host.
+// Starts the library. Returns http::kBadArgument if device.conf names no host.
 int32_t kroNetHttpXmlAppInit();
 // Ends the library. No upload may be running.
 int32_t kroNetHttpXmlAppTerm();

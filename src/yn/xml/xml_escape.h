@@ -26,7 +26,7 @@ int32_t kroYnUtilXmlUnescape(char* out, uint32_t size, const char* in, int32_t i
 namespace kro::yn {
 
 // Decodes the entity that `text` begins with, for the tokenizer. `text` begins with "&". The result
-// is incomplete only if more text could still make an entity of it.
+// is incomplete only if more text could still turn it into an entity.
 Character NextXmlEntity(std::string_view text);
 
 }  // namespace kro::yn

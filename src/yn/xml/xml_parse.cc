@@ -1,5 +1,5 @@
-// There is one short function for each state. It reads what it can of the text and chooses the next
-// state. A byte that it leaves is read by that state.
+// There is one short function for each state. It reads as much of the text as it can and chooses
+// the next state, which begins with the first byte that was left.
 //
 //   skip, text -<-> start name -> in tag ->-> skip, text
 //                   start name -/-> end name -> skip

@@ -1,18 +1,18 @@
 // A tokenizer for small XML documents whose form is known. It takes a text in chunks, which may end
 // anywhere, and calls a callback for what it finds. It allocates nothing and takes no lock.
 //
-// A filter names, level by level, the elements that the callback hears of:
+// A filter names, level by level, the elements that are reported to the callback:
 //
 //   constexpr XmlDefEntry kRoot[] = {{"patch", 0}, kXmlDefEnd};
 //   constexpr XmlDefEntry kInside[] = {{"title", 1}, kXmlDefEnd};
 //   constexpr const XmlDefEntry* kLevels[] = {kRoot, kInside};
 //   constexpr XmlDef kFilter = {kLevels, 2};
 //
-// An element that the filter doesn't name is passed over, and doesn't count as depth: the tags
-// inside it are looked up in the same level. Comments, declarations and CDATA are taken for such
-// tags.
+// An element that the filter doesn't name is skipped, and doesn't count as a level: the tags inside
+// it are looked up in the same level. Comments, declarations and CDATA are treated like such
+// elements.
 //
-// The five predefined entities are resolved in texts, but not in attributes. Malformed text is no
+// The five predefined entities are resolved in texts, but not in attributes. Malformed text isn't a
 // failure: the tokenizer skips what it doesn't understand. Names, values and texts are cut at 255
 // bytes.
 #pragma once
@@ -45,7 +45,7 @@ enum XmlEvent : int32_t {
 
 struct XmlParseInfo;
 
-// Hears of each event. `depth` is the element's level in the filter, and `entry` the index of its
+// Called for each event. `depth` is the element's level in the filter, and `entry` the index of its
 // entry there. A negative result ends the parse.
 using XmlParseCallback = int32_t (*)(XmlParseInfo* info, int32_t event, uint32_t depth,
                                      uint32_t entry, const char* name, const char* value,
