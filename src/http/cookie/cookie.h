@@ -27,10 +27,10 @@ struct Cookie {
   bool secure = false;    // it is only sent over TLS
 
   bool IsExpired(KroRtcTick now) const { return expiry != 0 && expiry <= now; }
-  // How many bytes all texts and the ports have together.
+  // Returns how many bytes all texts and the ports have together.
   size_t Length() const;
-  // How much the cookie counts against the total size of the jar: its length, and a byte more for
-  // each text.
+  // Returns how much the cookie adds to the total size of the jar: its length, and one more byte
+  // for each text.
   size_t Size() const;
 };
 
@@ -43,7 +43,7 @@ class StoredCookie {
 
   const Cookie& operator*() const { return cookie_; }
   const Cookie* operator->() const { return &cookie_; }
-  // Cookie::Size of the original, from which the path's dot segments had not been taken out yet.
+  // Returns Cookie::Size of the original, including the dot segments of its path.
   size_t size() const { return size_; }
 
  private:

@@ -1,12 +1,12 @@
-// A jar as bytes, which nothing in this process asks for. Numbers are little-endian, texts have no
-// NUL.
+// The format of an exported jar. Nothing in this process exports one. Numbers are little-endian,
+// texts have no NUL.
 //
 //   4 bytes    the length of the body
 //   16 bytes   the MD5 digest of the body
 //   the body   records: a tag (1 byte), a length (2 bytes), and that many bytes
 //
-// A cookie is a series of records in the order of Tag; a text that it doesn't have has no record.
-// The format has no place for "secure", so that is lost.
+// A cookie is a series of records in the order of Tag; a missing text has no record. The format has
+// no place for "secure", so that is lost.
 #include <algorithm>
 #include <array>
 #include <new>

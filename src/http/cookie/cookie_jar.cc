@@ -17,8 +17,8 @@ namespace {
 constexpr size_t kAttributeAllowance = 512;
 constexpr int kDomainsEvictedAtOnce = 10;
 
-// Whether a new cookie replaces an old one of the same domain. It does if name and path are the
-// same, and also if neither has a name or neither has a value.
+// Returns whether a new cookie replaces an old one of the same domain. It does if name and path are
+// the same, if neither has a name, or if neither has a value.
 bool Replaces(const Cookie& added, const Cookie& old) {
   return (!added.name && !old.name) || (!added.value && !old.value) ||
          (added.name == old.name && added.path == old.path);
@@ -31,8 +31,8 @@ bool GoesTo(const Cookie& cookie, bool tls, std::string_view path) {
 
 // Puts the cookies of a request in the order of its header. Those with longer paths come first, and
 // of these the ones with longer domains. If both lengths are the same, the order depends on the
-// cookie that was added first: before it such cookies stand in the order in which they were added,
-// and behind it in the opposite order.
+// cookie that was added first: cookies before it are in the order in which they were added, and
+// cookies after it in the opposite order.
 class HeaderOrder {
  public:
   explicit HeaderOrder(std::pmr::memory_resource* memory) : cookies_(memory) {}
@@ -102,7 +102,8 @@ void CookieJar::SetLimit(uint32_t CookieLimits::*limit, uint32_t value) {
 }
 
 void CookieJar::Insert(const Cookie& cookie) {
-  // All memory is taken first. So no cookie is deleted for a new one that then can't be stored.
+  // All memory is taken first. Otherwise, cookies might be deleted for a new one that then can't be
+  // stored.
   std::pmr::list<Domain> fresh(memory_);
   fresh.push_back({std::pmr::string(*cookie.domain, memory_), Cookies(memory_)});
   const StoredCookie& added = fresh.front().cookies.emplace_back(cookie, memory_);

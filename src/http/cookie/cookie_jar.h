@@ -23,15 +23,15 @@ struct CookieLimits {
   uint32_t number = 3000;
   uint32_t per_domain = 50;  // with 0, cookies that servers send are ignored
 
-  // Whether a cookie is small enough, and has no line end in its name or value.
+  // Returns whether a cookie is small enough, and has no line end in its name or value.
   bool Admit(const Cookie& cookie) const;
 };
 
 class CookieJar {
  public:
   // `most_size` is how many bytes of cookies the memory has room for. The jar never has more,
-  // whatever the limits say: it then deletes the oldest cookies of the domain that has not been
-  // used for the longest time.
+  // whatever the limits say: to make room, it deletes the oldest cookies of the domain that has not
+  // been used for the longest time.
   explicit CookieJar(std::pmr::memory_resource* memory, size_t most_size = SIZE_MAX)
       : memory_(memory), most_size_(most_size), domains_(memory) {}
 
@@ -63,12 +63,12 @@ class CookieJar {
   void Dump() const;
 
   // Writes the cookies whose expiry date is still to come, as many as `buffer` has room for, in the
-  // format of cookie_export.cc. Sets `size` to what that takes. With an empty buffer only `size` is
-  // set.
+  // format of cookie_export.cc. Sets `size` to the number of bytes. If the buffer is empty, only
+  // `size` is set.
   int32_t Export(std::span<uint8_t> buffer, size_t& size) const;
 
-  // Replaces all cookies by those of an export. If the data is damaged, there are none; if the
-  // memory is full, the first ones stay.
+  // Replaces all cookies with those of an export. If the data is damaged, the jar is left empty. If
+  // the memory runs out, the jar keeps the cookies that it has read.
   void Import(std::span<const uint8_t> data);
 
  private:
@@ -78,7 +78,7 @@ class CookieJar {
     Cookies cookies;  // the oldest comes first
   };
 
-  // Whether the limits allow one more cookie of that size.
+  // Returns whether the limits allow one more cookie of that size.
   bool HasRoom(size_t size) const REQUIRES(mutex_);
   // Deletes the ten domains that have not been used for the longest time.
   void EvictDomains() REQUIRES(mutex_);

@@ -10,7 +10,7 @@
 namespace http {
 namespace {
 
-// One item of the value: what stands between two ";".
+// One item of the value: the text between two ";".
 struct Item {
   std::string_view name;
   OptionalText value;  // none without "="
@@ -57,9 +57,9 @@ std::optional<KroRtcTick> ExpiryByDate(std::string_view text) {
   return expiry;
 }
 
-// Reads the attributes that follow the cookie's name and value. If one comes several times, the
-// first domain and the first path count, but the last age and the last date that can be read.
-// Returns false if servers may not set cookies for the domain.
+// Reads the attributes that follow the cookie's name and value. If an attribute occurs several
+// times, the first domain and the first path count, but the last age and the last date that can be
+// read. Returns false if servers may not set cookies for the domain.
 bool ReadAttributes(std::string_view rest, Cookie& cookie) {
   std::optional<KroRtcTick> by_age;
   std::optional<KroRtcTick> by_date;

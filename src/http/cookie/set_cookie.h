@@ -12,7 +12,7 @@ namespace http {
 
 // Returns the cookie that a "Set-Cookie" line with that value sets, in the answer to a request for
 // `path` on `host`. Returns nothing if the value has no cookie, or if the host may not set cookies
-// for the domain that it names.
+// for the domain that the value names.
 //
 // The cookie's domain is written to `domain`. Its texts are views into `value`, `path` and
 // `domain`. Throws std::bad_alloc.

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Writes what `convert(ByteWriter&, text)` makes of `in`, or gives kBadUri if `convert` returns
+// Writes what `convert(ByteWriter&, text)` makes of `in`, or returns kBadUri if `convert` returns
 // false.
 int32_t Convert(char* out, size_t* required, size_t size, const char* in, auto convert) {
   if (in == nullptr || (out == nullptr && required == nullptr)) return http::kBadArgument;

@@ -12,7 +12,7 @@ namespace {
 
 using http::UriParts;
 
-// The texts of a URL in the order in which they lie in a caller's memory.
+// The texts of a URL in the order in which they are stored in the caller's memory.
 constexpr struct {
   const char* KroHttpUriElement::*stored;
   std::string_view UriParts::*part;

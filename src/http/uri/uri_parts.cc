@@ -28,7 +28,7 @@ constexpr std::array<uint8_t, 256> kSetsOf = [] {
   return sets;
 }();
 
-// How many characters at the start of `text` are of the set.
+// Returns how many characters at the start of `text` belong to the set.
 size_t Run(std::string_view text, CharacterSet set) {
   const auto outside = [set](unsigned char c) { return (kSetsOf[c] & set) == 0; };
   return static_cast<size_t>(std::ranges::find_if(text, outside) - text.begin());
@@ -119,7 +119,7 @@ char* SweepPath(std::string_view path, char* out) {
   const char* const root = out;
   *out++ = '/';
   path.remove_prefix(1);
-  // Each round begins behind a "/", in the path and in the output.
+  // Each round begins after a "/", in the path and in the output.
   while (!path.empty()) {
     if (path.starts_with("./")) {
       path.remove_prefix(2);

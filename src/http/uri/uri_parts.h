@@ -23,16 +23,16 @@ struct UriParts {
 };
 
 // Cuts a URL into its parts, by the rules of kroHttpUriParse, but leaves the dot segments in the
-// path. Gives kBadUri if there is a port that isn't a number up to 65535, or if anything but a path
-// follows the port.
+// path. Returns kBadUri if there is a port that isn't a number up to 65535, or if anything but a
+// path follows the port.
 int32_t SplitUri(std::string_view text, UriParts& uri);
 
 // Writes the parts that `parts` selects (KroHttpUriPart), by the rules of kroHttpUriBuild, without
 // a NUL.
 void WriteUri(const UriParts& uri, uint32_t parts, base::ByteWriter& out);
 
-// Writes `path` without its dot segments, and returns the end of what it has written. `out` has
-// room for as many characters as `path` has, in other memory.
+// Writes `path` without its dot segments, and returns the end of what it has written. `out` must
+// have room for as many characters as `path` has, in other memory.
 char* SweepPath(std::string_view path, char* out);
 
 // Returns `target` without its query and fragment. A caller may have given those together with the

@@ -17,7 +17,7 @@ std::string Record(int tag, const std::string& content) {
   return std::string{static_cast<char>(tag), static_cast<char>(content.size()), 0} + content;
 }
 
-// With its length and digest. Shorter than 256 bytes.
+// Returns an export with this body, which must be shorter than 256 bytes.
 Bytes Sealed(const std::string& body) {
   Bytes data(20 + body.size());
   data[0] = static_cast<uint8_t>(body.size());

@@ -10,7 +10,8 @@
 namespace http {
 namespace {
 
-// "name|value|domain|path", with "-" for what is absent; empty for no cookie.
+// Returns "name|value|domain|path", with "-" for each missing part, or an empty text if there is no
+// cookie.
 std::string Parse(std::string_view value, std::string_view host = "www.example.com",
                   std::string_view path = "/dir/page") {
   std::pmr::string domain;

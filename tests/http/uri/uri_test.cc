@@ -17,8 +17,9 @@ constexpr int32_t kBadArgument = base::ErrorCode(0x804311fe);
 constexpr int32_t kBadUri = base::ErrorCode(0x80433060);
 constexpr int32_t kNoMemory = base::ErrorCode(0x80431022);
 
-// What a call leaves in memory of exactly the size that it asked for, so that the address sanitizer
-// sees a byte more. The call takes the memory, the place for the size, and the size.
+// Returns what a call writes into memory of exactly the size that it asked for, so that the address
+// sanitizer notices a single byte more. The call takes the memory, the place for the size, and the
+// size.
 template <typename Call>
 std::string Stored(Call call) {
   size_t required = 0;
