@@ -13,8 +13,8 @@ constexpr uint8_t g_iMonthTbl[2][12] = {{31, 28, 31, 30, 31, 30, 31, 31, 30, 31,
 namespace rtc {
 
 // DateOfDay and DayOfDate count years from 1 March to the end of February, beginning with 1 March
-// of the year 0. Then the leap day is the last day of its year, so it doesn't move any other day.
-// And the month with the number `month`, counted from March, begins (153 * month + 2) / 5 days
+// of the year 0. The leap day is therefore the last day of its year, and doesn't move any other
+// day. The month with the number `month`, counted from March, begins (153 * month + 2) / 5 days
 // after 1 March.
 
 // How many days lie between 1 March of the year 0 and 0001-01-01.

@@ -16,8 +16,8 @@ struct Date {
 // Returns the date that is `days` days after 0001-01-01.
 Date DateOfDay(int64_t days);
 
-// Returns how many days after 0001-01-01 a date is. A day that the month doesn't have counts on
-// into the next month: 30 February is 1 or 2 March.
+// Returns how many days after 0001-01-01 a date is. A day that the month doesn't have belongs to
+// the next month: 30 February is 1 or 2 March.
 int64_t DayOfDate(const Date& date);
 
 }  // namespace rtc

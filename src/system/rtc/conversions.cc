@@ -6,8 +6,8 @@ namespace {
 
 constexpr uint64_t kFileTimesInTick = 10;
 
-// The last moment that the time format of MS-DOS has. It begins with 1980 and counts in steps of
-// two seconds:
+// The last moment that the time format of MS-DOS has. The format begins with 1980 and counts in
+// steps of two seconds:
 //   bits 25-31 year - 1980, 21-24 month, 16-20 day, 11-15 hour, 5-10 minute, 0-4 second / 2
 constexpr uint32_t kLastDosTime = 0xff9fbf7d;
 

@@ -1,4 +1,4 @@
-// Tells when a time zone has daylight saving. Only the files of this library use it.
+// Finds out when a time zone has daylight saving. Only the files of this library use it.
 #pragma once
 
 #include <cstdint>

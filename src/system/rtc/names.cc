@@ -13,8 +13,8 @@ struct ZoneName {
   int32_t offset;
 };
 
-// A text is compared with these names in their order, and the first with which it begins counts. So
-// a long name must stand before a shorter one with the same beginning.
+// A text is compared with these names in order, and the first one that it begins with counts. A
+// long name must therefore come before a shorter one with the same beginning.
 constexpr ZoneName kZoneNames[] = {
     {"GMT", 0},     {"EST", -300},   {"EDT", -240},  {"CST", -360},   {"CDT", -300}, {"MST", -420},
     {"MDT", -360},  {"PST", -480},   {"PDT", -420},  {"NZDT", 780},   {"NZST", 720}, {"IDLE", 720},
@@ -31,7 +31,7 @@ constexpr ZoneName kZoneNames[] = {
 };
 static_assert(std::size(kZoneNames) == 70);
 
-// The time zones that have a single letter. The place of a letter in its row is the offset in
+// The time zones that have a single letter. The position of a letter in its list is the offset in
 // hours.
 constexpr std::string_view kEastLetters = "ZABCDEFGHIKLM";
 constexpr std::string_view kWestLetters = "ZNOPQRSTUVWXY";

@@ -16,7 +16,8 @@ struct ZonedDate {
 };
 
 // Reads the pieces of a date one after the other. If a piece is missing, the reader remembers that
-// and goes on. So a function can read a whole date without checks and ask ok() at the end.
+// and continues. A function can therefore read a whole date without checks, and call ok() at the
+// end.
 class Reader {
  public:
   // What the functions return for a number that is missing. No field of a valid date has this

@@ -110,10 +110,10 @@ int32_t kroRtcTickAddHours(KroRtcTick* to, const KroRtcTick* from, int32_t hours
 int32_t kroRtcTickAddDays(KroRtcTick* to, const KroRtcTick* from, int32_t days);
 int32_t kroRtcTickAddWeeks(KroRtcTick* to, const KroRtcTick* from, int32_t weeks);
 // Goes to the same day of another month. If that month is too short, to its last day: a month after
-// 31 January is 28 or 29 February. Fails if that leads out of the years 1 to 9999.
+// 31 January is 28 or 29 February. Fails if the result isn't in the years 1 to 9999.
 int32_t kroRtcTickAddMonths(KroRtcTick* to, const KroRtcTick* from, int32_t months);
-// Goes to the same day of another year. A year after 29 February is 28 February. Fails if that
-// leads out of the years 1 to 9999.
+// Goes to the same day of another year. A year after 29 February is 28 February. Fails if the
+// result isn't in the years 1 to 9999.
 int32_t kroRtcTickAddYears(KroRtcTick* to, const KroRtcTick* from, int32_t years);
 
 // Texts.

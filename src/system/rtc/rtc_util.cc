@@ -9,8 +9,8 @@ namespace {
 
 constexpr int32_t kDaylightSavingMinutes = 60;
 
-// Held from the moment at which daylight saving is looked up until the kernel's time zone is set.
-// So two threads can't set it in the wrong order.
+// Held while daylight saving is looked up and the kernel's time zone is set, so two threads can't
+// set it in the wrong order.
 base::Mutex mutex;
 // 1 if the kernel's time zone has daylight saving now, 0 if not, and -1 before it is set for the
 // first time.

@@ -1,6 +1,6 @@
 // Keeps the kernel's time zone, from which rtc.h takes local time, in line with the settings
 // TimeZone and DaylightSaving. The settings don't change while the process runs, but daylight
-// saving begins and ends. So a thread looks twice a second whether it is in force.
+// saving begins and ends. A thread therefore checks twice a second whether it is in force.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ int32_t kroRtcUtilInitialize();
 // Ends that thread and waits until it has ended.
 int32_t kroRtcUtilTerminate();
 
-// Sets the kernel's time zone if daylight saving has begun or ended since the last call, and also
+// Sets the kernel's time zone if daylight saving has begun or ended since the last call, and always
 // in the first call. This is what the thread does twice a second. Returns 0, -1 if the clock can't
 // be read, or the code of a setting that can't be read.
 int32_t kroRtcUtilUpdateConf();

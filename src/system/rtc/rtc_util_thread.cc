@@ -11,7 +11,7 @@ namespace {
 class ZoneWatch {
  public:
   int32_t Start() {
-    kroRtcUtilUpdateConf();  // not left to the thread: the next services go by local time at once
+    kroRtcUtilUpdateConf();  // not left to the thread: the next services need local time at once
     return kroKernelError(thread_.Start("KroRtcUtilThread", [this] {
       while (!events_.Wait(kStop, platform::After(kBetweenLooks))) kroRtcUtilUpdateConf();
     }));

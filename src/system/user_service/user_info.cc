@@ -16,11 +16,11 @@ enum class Kind {
   kSigned,    // a signed number of any size, which callers get as 64 bits
 };
 
-// Items with successive numbers that are of the same kind and lie in one array.
+// Items of the same kind, with successive numbers, that are stored in one array.
 struct Items {
   int32_t first, last;  // the numbers of the first and the last item
   Kind kind;
-  size_t offset, size;  // where the array lies in the record, and how many bytes it has
+  size_t offset, size;  // where the array begins in the record, and how many bytes it has
 };
 
 #define FIELD(name) offsetof(KroUserServiceUserInfo, name), sizeof(KroUserServiceUserInfo::name)
@@ -95,7 +95,7 @@ int32_t GetText(const KroUserServiceUserInfo& user, KroUserServiceInfoType type,
                 std::span<char> buffer) {
   const Item item = FindItem(type);
   if (item.kind != Kind::kText) return KRO_USER_SERVICE_ERROR_ARGUMENT;
-  // A login id has at most 64 characters. The record has room for a zero byte behind them, but the
+  // A login id has at most 64 characters. The record has room for a zero byte after them, but the
   // caller's buffer need not have it.
   const size_t needed = type == KRO_USER_SERVICE_YN_LOGIN_ID ? 64 : item.size;
   if (buffer.size() < needed) return KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL;

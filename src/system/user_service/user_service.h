@@ -17,8 +17,8 @@ constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x809
 constexpr int32_t KRO_USER_SERVICE_ERROR_ALREADY_INITIALIZED = base::ErrorCode(0x80960003);
 // There is not enough memory for the service.
 constexpr int32_t KRO_USER_SERVICE_ERROR_CREATE = base::ErrorCode(0x80960004);
-// A pointer is null, or the function doesn't serve items of this type: a text is asked for as a
-// number, for example.
+// A pointer is null, or the function doesn't handle items of this type. For example, a text can't
+// be read as a number.
 constexpr int32_t KRO_USER_SERVICE_ERROR_ARGUMENT = base::ErrorCode(0x80960005);
 // Nobody can read or change this item (KRO_USER_SERVICE_AUTO_LOGIN).
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_AVAILABLE = base::ErrorCode(0x80960006);
@@ -91,7 +91,7 @@ int32_t kroUserServiceSetYnAccountId(int32_t user_id, uint64_t account_id);
 // is returned.
 int32_t kroUserServiceGetUserIdByYnAccountId(uint64_t account_id, int32_t* user_id);
 
-// The ids of all users, in ascending order. The entries behind the last user are -1.
+// The ids of all users, in ascending order. The entries after the last user are -1.
 struct KroUserServiceRegisteredUserIdList {
   int32_t user_ids[20];
 };

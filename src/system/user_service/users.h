@@ -1,4 +1,4 @@
-// The state of the user service: a table with 16 slots for registered users and, behind them, 4 for
+// The state of the user service: a table with 16 slots for registered users, followed by 4 for
 // guests. Nothing in this process adds a guest.
 #pragma once
 
@@ -19,7 +19,7 @@ constexpr bool IsGuestUser(int32_t user_id) { return user_id >> 28 == 2; }
 
 // May be used from any thread. The results of its functions are those of user_service.h.
 //
-// Nothing in this process calls GetInstance, CountRegisteredUsers, FindEmptySlot, FindSlot and
+// Nothing in this process calls GetInstance, CountRegisteredUsers, FindEmptySlot, FindSlot or
 // SaveUserRegistry.
 class KroUserService {
  public:

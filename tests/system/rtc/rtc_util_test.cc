@@ -145,7 +145,7 @@ TEST_F(TimeZoneTest, SetsTheClockFromLocalTime) {
     EXPECT_EQ(kroRtcUtilSetCurrentClockLocalTime(&local), 0);
     KroRtcDateTime now;
     EXPECT_EQ(kroRtcGetCurrentClock(&now, 0), 0);
-    now.second = now.microsecond = 0;  // it runs on
+    now.second = now.microsecond = 0;  // the clock keeps running
     EXPECT_EQ(now, utc) << local;
     EXPECT_EQ(KernelZone(), Offsets(-540, daylight_saving)) << local;
     // The next update must not change anything.

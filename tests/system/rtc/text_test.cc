@@ -147,8 +147,8 @@ TEST(DateText, RefusesWhatIsNoDate) {
   EXPECT_EQ(kroRtcParseRFC3339(&tick, "x994-11-06T08:49:37Z"), KRO_RTC_ERROR_RANGE);
 }
 
-// Returns the first `size` characters of a text in a block of exactly that size. So the address
-// sanitizer notices if somebody reads past the end.
+// Returns the first `size` characters of a text in a block of exactly that size, so that the
+// address sanitizer notices if somebody reads past the end.
 std::unique_ptr<char[]> Cut(std::string_view text, size_t size) {
   auto cut = std::make_unique<char[]>(size + 1);
   memcpy(cut.get(), text.data(), size);

@@ -67,7 +67,7 @@ TEST_F(UserService, GivesTexts) {
   EXPECT_EQ(kroUserServiceGetUserName(kBen, buffer, 17), 0);
   EXPECT_STREQ(buffer, "Sixteen letters.");
 
-  // A login id can fill the smallest buffer that is allowed. There is no zero byte behind it then.
+  // A login id can fill the smallest buffer that is allowed. In that case, no zero byte follows it.
   EXPECT_EQ(kroUserServiceSetYnLoginId(kAnna, std::string(70, 'x').c_str()), 0);
   EXPECT_EQ(kroUserServiceGetYnLoginId(kAnna, buffer, 63), KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL);
   EXPECT_EQ(kroUserServiceGetYnLoginId(kAnna, buffer, 64), 0);
