@@ -6,8 +6,8 @@
 //   };
 //   std::vector<int, base::Allocator<int, Heap>> numbers;
 //
-// If the heap is only chosen at run time, `Heap` has data members that say which one it is. The
-// container is then constructed with an Allocator that holds it.
+// If the heap is chosen only at run time, `Heap` has data members that say which heap to use, and
+// the container is constructed with an Allocator that holds such a `Heap`.
 #pragma once
 
 #include <cstddef>

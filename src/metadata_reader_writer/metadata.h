@@ -84,8 +84,8 @@ class Metadata {
   int32_t getFieldCount() const { return static_cast<int32_t>(fields_.size()); }
   // Gives the field at a position. Returns kNoFieldAtIndex if there is none.
   int32_t getField(int32_t index, std::string_view& key, Value& out) const;
-  // Gives the field at a position. `last` becomes true if it is the last field, and if there is no
-  // field at this position; in that case the function returns kInvalid.
+  // Gives the field at a position. `last` says whether it is the last field. If there is no field
+  // at this position, returns kInvalid, and `last` becomes true.
   int32_t getField(int32_t index, std::string_view& key, Value& out, bool& last) const;
   // Calls `callback` for all fields in their order.
   int32_t iterateAllField(const Visitor& callback) const;

@@ -50,10 +50,10 @@ int32_t kroSslShowMemoryStat(int32_t ignored);
 
 // Connections.
 //
-// A call on a connection waits as the calls of its socket do. In non-blocking mode it doesn't wait,
-// but returns ssl::kWouldBlock. Otherwise it waits until the socket's time-out for sending or
-// receiving is over, and then returns ssl::kWouldBlock too, or until kroNetSocketAbort ends it with
-// net::kAborted. After ssl::kWouldBlock the call may be repeated.
+// A call on a connection waits in the same way as the calls of its socket. In non-blocking mode it
+// doesn't wait, but returns ssl::kWouldBlock. Otherwise it waits until the socket's time-out for
+// sending or receiving is over, and then returns ssl::kWouldBlock too, or until kroNetSocketAbort
+// ends it with net::kAborted. After ssl::kWouldBlock the call may be repeated.
 //
 // No lock is held while a call waits. One thread may therefore send while another receives, and any
 // thread may close or delete the connection.
@@ -123,9 +123,9 @@ void kroSslDeleteSslConnection(int32_t connection);
 int32_t kroSslConnect(int32_t connection);
 
 // Sends data, and returns how many bytes it has taken. It takes all of them, unless the socket
-// would block or its time-out is over. The next call must then begin with the rest, or with the
-// same data if none was taken, because a part of that may already be on its way. For any other
-// data, this returns ssl::kInvalid.
+// would block or its time-out is over. In that case, the next call must begin with the rest, or
+// with the same data if none was taken, because a part of it may already be on its way. For any
+// other data, this returns ssl::kInvalid.
 int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
 
 // Receives data, and returns the number of bytes, or 0 if the server has closed the connection.
@@ -237,9 +237,8 @@ struct KroSslCaNode {
 };
 
 // Reads the texts of some certificates in the CA list file into `buffer`, appends a node for each
-// to `*list`, and returns their number. `mask` has a bit for each certificate of the group that is
-// wanted; -1 stands for the default ones of the group, or for all if the group is
-// KRO_SSLCERT_ISSUER_ALL.
+// to `*list`, and returns their number. `mask` has a bit for each wanted certificate of the group;
+// -1 stands for the default ones of the group, or for all if the group is KRO_SSLCERT_ISSUER_ALL.
 //
 // `needed` is set to the size that the buffer must have. If `list` or `buffer` is null, nothing is
 // read.

@@ -27,8 +27,8 @@ struct Verification {
   int32_t last_error = 0;  // kBadCertificate once any check has found something
   int32_t verdict = 0;     // a negative one is the result of the handshake
 
-  // Stores the faults that were found in `chain`, and returns the verdict. The connection's
-  // callback decides if there is one; otherwise any fault refuses the server.
+  // Stores the faults that were found in `chain`, and returns the verdict. If the connection has a
+  // callback, that decides; otherwise the server is refused if there is any fault.
   int32_t Conclude(uint32_t found, std::span<X509* const> chain);
 };
 

@@ -11,8 +11,8 @@
 
 namespace AbstractStorage {
 
-// Removes a directory, and with `recursive` everything in it. It succeeds if there is nothing at
-// the path.
+// Removes a directory, including everything in it if `recursive` is true. It succeeds if there is
+// nothing at the path.
 int32_t RemoveLocalPath(std::string_view path, bool recursive);
 
 class LocalFolder final : public Folder {

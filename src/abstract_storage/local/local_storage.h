@@ -1,5 +1,5 @@
-// The storages "/user" and "/hostfs". The paths are those of the device's files. A storage accepts
-// even paths outside of it.
+// The storages "/user" and "/hostfs". The paths are those of the device's files. A storage also
+// accepts paths outside of it.
 #pragma once
 
 #include <cstdint>

@@ -19,8 +19,8 @@ class TwitterAPI final : public WebClient {
     signer_.Init(consumer_key, consumer_secret, token, token_secret);
   }
   // Sends the status, and announces the file. If `file_size` is 0, there is no file, and the status
-  // is posted at once. Returns kBadArgument if the request would be 2 GiB or more, and the
-  // transaction's codes.
+  // is posted at once. Returns kBadArgument if the request would be 2 GiB or more, and otherwise
+  // the transaction's code.
   int32_t Start(std::string_view status, std::string_view file_name, uint64_t file_size);
   // Ends the request and receives the answer. Returns the transaction's codes.
   int32_t Finish(HttpResponse& response);

@@ -26,7 +26,7 @@ class WebClient {
   // Sends the next piece of the file. Returns kRequestFailed if no upload is open, and otherwise
   // the transaction's code.
   int32_t SendContent(const void* data, uint32_t size);
-  // Returns how many bytes of the file the service has been sent.
+  // Returns how many bytes of the file have been sent.
   uint64_t bytes_sent() const { return bytes_sent_; }
 
  protected:

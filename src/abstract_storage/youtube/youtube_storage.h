@@ -29,8 +29,8 @@ class YoutubeContent final : public WebContent {
 
   explicit YoutubeContent(std::string_view path) : WebContent(kService, path, false) {}
 
-  // Writes the record. `target` must exist. If it was longer than the record, its old end stays,
-  // but readExternal ignores it.
+  // Writes the record. `target` must exist. If `target` was longer than the record, the end of its
+  // old content stays, but readExternal ignores that.
   int32_t writeExternal(Content& target) override;
   int32_t readExternal(Content& source) override;
   int32_t SeekByte(int64_t offset, int32_t whence, int64_t& position) override;

@@ -34,8 +34,9 @@ class ContextTable {
   // returns a negative code instead, nothing is added and Create returns that code. It runs under
   // the table's lock.
   //
-  // The numbers are given out in turn, so a number is reused as late as possible. Until then, a
-  // caller who still uses it gets an error, and not somebody else's context.
+  // The numbers are given out in turn, so the number of a removed context is reused as late as
+  // possible. Until then, a caller who still uses it gets an error, and not somebody else's
+  // context.
   template <typename Make>
   int32_t Create(Make make) EXCLUDES(lock_) {
     base::Lock hold(lock_);

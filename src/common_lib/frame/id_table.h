@@ -1,8 +1,8 @@
 // A table of objects that callers of a library know by an id, not by a pointer.
 //
 // Ids are given out in turn, from the first to the last and then from the first again, except those
-// that are in use. An id is therefore reused as late as possible. Until then, a caller who still
-// uses it gets an error, and not somebody else's object.
+// that are in use. The id of a removed object is therefore reused as late as possible. Until then,
+// a caller who still uses it gets an error, and not somebody else's object.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // A JSON document as a tree of values.
 //
 // Reading needs no checks. document["a"]["b"].getString() returns an empty string if there is no
-// "a", no "b" in it, or if "b" is not a string. In the same way getInteger returns 0, and
+// "a", if "a" has no "b", or if "b" isn't a string. In the same way, getInteger returns 0, and
 // operator[] returns a null value.
 //
 // The outermost value of a document is its root. The parser and `serialize` tell each value which
@@ -46,8 +46,8 @@ using Object = std::map<String, Value, std::less<>, StlAlloc<std::pair<const Str
 class Value {
  public:
   // A function that getString() and the other get functions call when they read a null value. They
-  // then return what its result holds. `wanted` is the type that is asked for, and `parent` is the
-  // value that contains the null, or the one in which nothing was found.
+  // return the content of the value that it returns. `wanted` is the type that is asked for, and
+  // `parent` is the value that contains the null, or the one in which nothing was found.
   using NullAccessCallBack = const Value& (*)(ValueType wanted, const Value* parent,
                                               void* user_data);
   // A function that `serialize` calls with the text that it has written so far. The function may
@@ -83,8 +83,8 @@ class Value {
   Value(Value&& other) noexcept;
   ~Value();
 
-  // Changes what this value holds. It stays at its place in the document. `other` may be a part of
-  // this value: v = v["a"].
+  // Changes what this value holds. The value stays at its place in the document. `other` may be a
+  // part of this value: v = v["a"].
   Value& operator=(Value other) noexcept;
   // Does what operator= does.
   void set(Value other) noexcept { swap(other); }

@@ -28,8 +28,9 @@ class MemAllocatorAdapter;
 // one at a time in the whole process. No other thread may use the library while it is initialised
 // or terminated.
 //
-// A document or parser that still exists after that stays usable, and gives its memory back to the
-// same allocator. The allocator must therefore exist until the last of them is gone.
+// A document or parser that still exists when the Initializer is terminated stays usable, and gives
+// its memory back to the same allocator. The allocator must therefore exist until the last of them
+// is gone.
 class Initializer {
  public:
   Initializer() = default;

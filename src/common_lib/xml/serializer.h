@@ -12,7 +12,7 @@ namespace zHUtils {
 inline constexpr std::string_view xmlDeclStr = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n";
 
 // Appends the root element with everything in it to `text`. A zero byte follows, which the size of
-// `text` doesn't count. The text has no line breaks and no indentation that aren't in the document.
+// `text` doesn't count. No line breaks or indentation are added.
 //
 // Texts and attribute values are written as they are. If they may contain "<" or "&", the caller
 // has to replace these by "&lt;" and "&amp;" before putting the texts into the document.

@@ -10,7 +10,7 @@
 
 namespace http {
 
-// Returns the present time, by which cookies expire.
+// Returns the current time, which decides whether a cookie has expired.
 KroRtcTick CurrentTick();
 
 // One cookie. Its texts are views into a response's header, an export or a StoredCookie.

@@ -40,7 +40,7 @@ class CookieJar {
   // Changes a limit and deletes all cookies, so that none is beyond the new limit.
   void SetLimit(uint32_t CookieLimits::*limit, uint32_t value);
 
-  // Stores a copy of a cookie, which must have a domain and a path. It replaces the cookie of the
+  // Stores a copy of a cookie, which must have a domain and a path. It replaces the cookie with the
   // same name, path and domain.
   //
   // If the jar is full, the ten domains that have not been used for the longest time are deleted

@@ -14,7 +14,7 @@ namespace http {
 // `path` on `host`. Returns nothing if the value has no cookie, or if the host may not set cookies
 // for the domain that the value names.
 //
-// The cookie's domain is written to `domain`. Its texts are views into `value`, `path` and
+// The cookie's domain is written to `domain`. The cookie's texts are views into `value`, `path` and
 // `domain`. Throws std::bad_alloc.
 std::optional<Cookie> parseCookie(std::string_view value, std::string_view host,
                                   std::string_view path, std::pmr::string& domain);

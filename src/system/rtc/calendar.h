@@ -5,7 +5,7 @@
 
 namespace rtc {
 
-// A date without the time of day. KroRtcDateTime can't stand for every day that a tick can reach,
+// A date without the time of day. KroRtcDateTime can't represent every day that a tick can reach,
 // because it has only 16 bits for the year.
 struct Date {
   int64_t year;

@@ -29,7 +29,7 @@ class KroUserService {
   KroUserService();
   void Terminate() {}
 
-  // Finds a user and returns what `access(user, slot)` returns, which runs under the lock.
+  // Finds a user, calls `access(user, slot)` under the lock, and returns its result.
   template <typename Access>
   int32_t WithUser(int32_t user_id, Access access) {
     base::Lock lock(mutex_);
@@ -55,8 +55,8 @@ class KroUserService {
   int32_t FindEmptySlot();
   // Returns the user's slot. The first slot of the guests is 0, too.
   int32_t FindSlot(int32_t user_id);
-  // Writes a registered user to the settings. This process may only read them, so the call returns
-  // their refusal.
+  // Writes a registered user to the settings. This process may only read the settings, so the call
+  // returns their error.
   int32_t SaveUserRegistry(int32_t user_id);
 
  private:

@@ -13,8 +13,8 @@
 // the lengths don't count.
 class zHroAttr : public zhro::CoreObject {
  public:
-  // Takes memory for a name and a value of usual length. This isn't necessary: the other functions
-  // take memory when they need it.
+  // Takes memory for a name and a value of usual length. Calling this is optional: the other
+  // functions take memory when they need it.
   zHResult Initialize();
   // Copies another attribute.
   zHResult Initialize(const zHroAttr& other);

@@ -39,7 +39,7 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   //
   // Any other code means that the document has an error or that the receiver has ended the parse.
   // The receiver's fatalError has been called with the code, and the next call of Parse begins a
-  // new document. Parse only returns a code, without such a call, if there is no receiver or no
+  // new document. fatalError isn't called if Parse can't even begin: if there is no receiver or no
   // memory, if the chunk has 2 GB or more, or if the receiver itself calls Parse.
   zHResult Parse(std::string_view chunk, bool last);
   // Drops a document that isn't complete. If the receiver calls this, the document is dropped when
@@ -49,8 +49,8 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   bool parsing() const { return parsing_; }
 
   // Puts the current document aside, with its receiver and its options, so that another document
-  // can be read. Returns a number, with which Resume continues it. Returns -1 if 16 documents have
-  // been put aside or if the receiver calls this, and -2 if there is no memory.
+  // can be read. Returns a number for Resume. Returns -1 if 16 documents have been put aside or if
+  // the receiver calls this, and -2 if there is no memory.
   int32_t SaveContext();
   // Continues with a document that SaveContext has put aside. The current document is dropped.
   // Returns 0, or -1 if there is no such document or if the receiver calls this.

@@ -22,8 +22,8 @@ class OpenElements {
   std::string_view top() const;
 
  private:
-  // For each open element its name, a zero byte and the size of the name. After them comes the name
-  // that AppendName is gathering.
+  // For each open element: its name, a zero byte and the size of the name. After them comes the
+  // name that AppendName is gathering.
   Buffer names_;
   // How many bytes of `names_` belong to open elements.
   size_t opened_ = 0;

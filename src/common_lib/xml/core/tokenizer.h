@@ -66,8 +66,8 @@ class Tokenizer : public CoreObject {
   // any more.
   zHResult Feed(std::string_view chunk, bool last);
 
-  // Returns the offset in the document at which the sink's latest part ends. A byte-order mark at
-  // the beginning isn't counted. Only the sink may call this, while it receives that part.
+  // Returns the offset in the document at which the current part ends. A byte-order mark at the
+  // beginning isn't counted. Only the sink may call this, while it receives that part.
   int64_t position() const { return earlier_ + (at_ - begin_); }
 
  private:
@@ -145,7 +145,7 @@ class Tokenizer : public CoreObject {
   const char* EndOfPassedThrough();
   // Returns where the document type declaration ends, or null if it continues in the next chunk.
   const char* EndOfDoctype();
-  // Returns the result code if the document ends here.
+  // Returns the result code for a document that ends here.
   zHResult UnfinishedCode() const;
 
   TokenSink& sink_;

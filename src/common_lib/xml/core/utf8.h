@@ -76,12 +76,12 @@ struct zHroUTF8Utils {
   static zHResult ResolveCharRef(int32_t code_point, char* out, int32_t* length);
 
   // Reads a decimal number. Returns kUnexpectedEnd for an empty text, kNotDecimal if it contains
-  // anything else, and kBadCharacterReference if the number doesn't fit. In these cases `*value`
-  // doesn't change.
+  // anything but digits, and kBadCharacterReference if the number doesn't fit. In these cases
+  // `*value` doesn't change.
   static zHResult GetDecimalInteger(int32_t* value, std::string_view digits);
   // Reads a hexadecimal number. Returns kUnexpectedEnd for an empty text, kNotHexadecimal if it
-  // contains anything else, and kBadCharacterReference if the number doesn't fit. In these cases
-  // `*value` doesn't change.
+  // contains anything but hexadecimal digits, and kBadCharacterReference if the number doesn't fit.
+  // In these cases `*value` doesn't change.
   static zHResult GetHexInteger(int32_t* value, std::string_view digits);
 };
 

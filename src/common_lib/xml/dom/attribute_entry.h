@@ -17,7 +17,7 @@
 
 namespace zhro {
 
-// What an entry says.
+// The content of an entry.
 struct AttributeEntry {
   uint32_t name;    // the index of the name
   uint32_t value;   // the offset of the value

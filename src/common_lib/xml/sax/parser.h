@@ -66,8 +66,8 @@ class Parser {
   // follow.
   //
   // Returns 0 if the document is complete and kMoreInput if it isn't. Returns kStopped if the
-  // handler has ended the parse, and a negative code if the text has an error. After any other
-  // result than kMoreInput, the next call begins a new document.
+  // handler has ended the parse, and a negative code if the text has an error. After any result
+  // except kMoreInput, the next call begins a new document.
   int32_t parse(const String* text, bool last);
   // Drops a document that isn't complete.
   int32_t reset();

@@ -76,8 +76,8 @@ class Parser {
   int32_t Reset();
 
   // Puts the current document aside, with its handler, so that another document can be read.
-  // Returns a number, with which Resume continues it. Returns -1 if 16 documents have been put
-  // aside, and -2 if there is no memory.
+  // Returns a number for Resume. Returns -1 if 16 documents have been put aside, and -2 if there is
+  // no memory.
   int32_t SaveContext();
   // Continues with a document that SaveContext has put aside. The current document is dropped.
   int32_t Resume(int32_t index);
