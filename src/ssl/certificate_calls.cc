@@ -27,7 +27,7 @@ int32_t ParseCertificate(const KroSslPem* pem, Owned<X509>* certificate) {
   return *certificate ? 0 : kBadPem;
 }
 
-// A block of the pool on its way to the caller.
+// Gives a block back to the pool if it hasn't been passed on to the caller.
 struct BackToPool {
   void operator()(void* block) const { pool->kro_qam_free(block); }
   qam::memory::HeapAllocator* pool;

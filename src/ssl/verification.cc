@@ -49,7 +49,7 @@ uint32_t FaultOf(int error) {
   }
 }
 
-// Stores a fault that OpenSSL has found, and lets OpenSSL go on, so that it finds all of them.
+// Stores a fault that OpenSSL has found, and lets OpenSSL continue, so that it finds all of them.
 int CollectFault(int ok, X509_STORE_CTX* validation) {
   if (!ok) VerificationOf(validation).faults |= FaultOf(X509_STORE_CTX_get_error(validation));
   return 1;

@@ -19,7 +19,7 @@ TEST(ByteReader, GivesZerosPastTheEndAndRemembers) {
   base::ByteReader reader(bytes);
   EXPECT_EQ(reader.Big<uint32_t>(), 0u);
   EXPECT_FALSE(reader.ok());
-  // A record that is cut in its middle must not go on with the bytes that are left.
+  // After a number that is cut off, its remaining bytes must not be read as the next one.
   EXPECT_EQ(reader.Big<uint8_t>(), 0u);
   EXPECT_TRUE(reader.Block(1).empty());
 }

@@ -84,7 +84,7 @@ TEST_F(SslTest, SerialsGoRoundAndLeaveOutThoseInUse) {
 TEST_F(SslTest, AFullPoolRefusesAndLosesNothing) {
   const int32_t before = PoolInUse();
   std::vector<int32_t> ids;
-  // Names of falling length, so that each of a connection's allocations is the one that fails.
+  // Names of decreasing length, so that each of a connection's allocations is the one that fails.
   for (size_t length = 20'000; length > 0; length -= 8) {
     const int32_t used = PoolInUse();
     const int32_t id = kroSslCreateSslConnection(context_, 5, std::string(length, 'x').c_str());

@@ -41,7 +41,7 @@ class MemAllocatorAdapter final : public zHro::MemAllocator {
   explicit MemAllocatorAdapter(const InitParameter& param) : param_(param) {}
 
   const InitParameter param_;
-  // How many need this object: one for the Initializer, and one for each block in use.
+  // The number of holders of this object: the Initializer, and each block in use.
   std::atomic<size_t> holders_ = 1;
 };
 

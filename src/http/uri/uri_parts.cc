@@ -13,7 +13,7 @@ namespace {
 
 enum CharacterSet : uint8_t { kSchemeSet = 1, kUserinfoSet = 2, kHostSet = 4, kDigitSet = 8 };
 
-// For each character the sets that it belongs to.
+// The sets that each character belongs to.
 constexpr std::array<uint8_t, 256> kSetsOf = [] {
   std::array<uint8_t, 256> sets{};
   const auto add = [&sets](std::string_view characters, int members_of) {

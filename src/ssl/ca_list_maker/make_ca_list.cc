@@ -83,8 +83,8 @@ std::string DirectoryRow(size_t offset, const std::string& entry) {
   return row + "}},\n";
 }
 
-// Writes a file, unless it already has this text: the build would rebuild everything that depends
-// on it.
+// Writes a file, unless it already has this text. Otherwise, the build would rebuild everything
+// that depends on it.
 void Write(const std::string& path, const std::string& text) {
   std::ostringstream old;
   if (std::ifstream file(path); file && old << file.rdbuf() && old.str() == text) return;

@@ -77,7 +77,7 @@ zHResult Tokenizer::Step() {
   return PassThrough();
 }
 
-// A chunk may end in the middle of the mark. The mark doesn't count in position().
+// A chunk may end in the middle of the mark. position() doesn't count the mark.
 zHResult Tokenizer::SkipByteOrderMark() {
   while (at_ != end_ && matched_ < kByteOrderMark.size() && *at_ == kByteOrderMark[matched_]) {
     ++at_;
@@ -284,7 +284,7 @@ zHResult Tokenizer::PassThrough() {
 }
 
 // Looks for "]]>", "-->" or "?>". If the chunk ends with a part of it, matched_ remembers how many
-// characters that were, because the rest may come in the next chunk.
+// characters of it have been read, because the rest may come in the next chunk.
 const char* Tokenizer::EndOfPassedThrough() {
   const char fill = token_ == Token::kCData ? ']' : token_ == Token::kComment ? '-' : '?';
   const size_t needed = token_ == Token::kInstruction ? 1 : 2;

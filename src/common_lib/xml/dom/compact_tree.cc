@@ -12,7 +12,7 @@ namespace {
 
 // Where an element stores the distance to its next sibling.
 constexpr size_t kSiblingDistance = 3;
-// How long an element is without what follows that distance.
+// The length of an element up to the end of that distance.
 constexpr size_t kElementSize = 7;
 
 // How many bytes Add needs at most, without attributes: an element, and before it the distance to
