@@ -51,6 +51,14 @@ Timespec Split(int64_t nanoseconds) {
   return {seconds, static_cast<int32_t>(rest)};
 }
 
+// Reads the clock of a thread's processor time. Linux gives these clocks negative numbers.
+int32_t GetProcessorTime(int32_t clock_id, Timespec* time) {
+  timespec used;
+  if (clock_id >= 0 || clock_gettime(clock_id, &used) != 0) return -kInvalid;
+  *time = {used.tv_sec, static_cast<int32_t>(used.tv_nsec)};
+  return 0;
+}
+
 }  // namespace
 
 Deadline Clock::now() { return Deadline(duration(ReadHost(CLOCK_MONOTONIC) + passed_time)); }
@@ -67,7 +75,7 @@ int32_t GetClock(int32_t clock_id, Timespec* time) {
       *time = Split(Now().time_since_epoch().count() - process_start);
       return 0;
     default:
-      return -kInvalid;
+      return GetProcessorTime(clock_id, time);
   }
 }
 

@@ -46,7 +46,8 @@ struct Timespec {
 // The coprocessor's numbers for its clocks. kUptimeClock counts from the start of the process.
 enum ClockId : int32_t { kRealTimeClock = 0, kMonotonicClock = 4, kUptimeClock = 5 };
 
-// Reads a clock. Returns -kInvalid if none has that number.
+// Reads a clock: one of ClockId, or the clock of a thread's processor time, whose number comes from
+// pthread_getcpuclockid. Returns -kInvalid if no clock has that number.
 int32_t GetClock(int32_t clock_id, Timespec* time);
 
 // Sets the time of day. The other clocks stay as they are. Returns -kInvalid for a time that is

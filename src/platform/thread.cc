@@ -12,6 +12,7 @@
 #include "base/mutex.h"
 #include "base/no_destructor.h"
 #include "base/text.h"
+#include "platform/clock.h"
 #include "platform/try_again.h"
 
 namespace platform {
@@ -154,6 +155,19 @@ int32_t InitMutex(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes)
   InitMutexAttributes(&defaults);
   const int error = pthread_mutex_init(mutex, &defaults);
   pthread_mutexattr_destroy(&defaults);
+  return ThreadResult(error);
+}
+
+int32_t SetConditionClock(pthread_condattr_t* attributes, int32_t clock_id) {
+  if (clock_id != kRealTimeClock && clock_id != kMonotonicClock) return kInvalid;
+  const clockid_t clock = clock_id == kMonotonicClock ? CLOCK_MONOTONIC : CLOCK_REALTIME;
+  return ThreadResult(pthread_condattr_setclock(attributes, clock));
+}
+
+int32_t GetConditionClock(const pthread_condattr_t* attributes, int32_t* clock_id) {
+  clockid_t clock;
+  const int error = pthread_condattr_getclock(attributes, &clock);
+  if (error == 0) *clock_id = clock == CLOCK_MONOTONIC ? kMonotonicClock : kRealTimeClock;
   return ThreadResult(error);
 }
 

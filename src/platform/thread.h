@@ -35,6 +35,12 @@ int32_t GetMutexType(const pthread_mutexattr_t* attributes, int32_t* type);
 // kDeadlock for locking it again, and any other thread kNotPermitted for unlocking it.
 int32_t InitMutex(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes);
 
+// Sets the clock in a condition variable's attributes: kRealTimeClock or kMonotonicClock (clock.h).
+// Returns kInvalid for any other number. TimedWait doesn't depend on that clock.
+int32_t SetConditionClock(pthread_condattr_t* attributes, int32_t clock_id);
+// Reads the clock in a condition variable's attributes.
+int32_t GetConditionClock(const pthread_condattr_t* attributes, int32_t* clock_id);
+
 // Locks the mutex, or returns kTimedOut if it isn't free within that time.
 int32_t TimedLock(pthread_mutex_t* mutex, std::chrono::microseconds timeout);
 // Waits for the condition, or returns kTimedOut if nobody signals it within that time.

@@ -44,6 +44,8 @@ void kroPthreadSetName(pthread_t thread, const char* name) {
   platform::SetThreadName(thread, name);
 }
 
+int32_t kroPthreadGetconcurrency() { return kroKernelError(pthread_getconcurrency()); }
+
 int32_t kroPthreadGetprio(pthread_t thread, int32_t* priority) {
   return kroKernelError(platform::GetThreadPriority(thread, priority));
 }
@@ -105,6 +107,11 @@ int32_t kroPthreadMutexattrGettype(const pthread_mutexattr_t* attributes, int32_
   return kroKernelError(platform::GetMutexType(attributes, type));
 }
 
+int32_t kroPthreadMutexattrSetprioceiling(pthread_mutexattr_t* attributes, int32_t priority) {
+  return kernel::kMapped<pthread_mutexattr_setprioceiling>(
+      attributes, platform::NearestPriority(SCHED_FIFO, priority));
+}
+
 int32_t kroPthreadMutexInit(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes,
                             const char*) {
   return kroKernelError(platform::InitMutex(mutex, attributes));
@@ -112,6 +119,20 @@ int32_t kroPthreadMutexInit(pthread_mutex_t* mutex, const pthread_mutexattr_t* a
 
 int32_t kroPthreadMutexTimedlock(pthread_mutex_t* mutex, uint32_t timeout_us) {
   return kroKernelError(platform::TimedLock(mutex, microseconds(timeout_us)));
+}
+
+int32_t kroPthreadMutexSetprioceiling(pthread_mutex_t* mutex, int32_t priority,
+                                      int32_t* old_priority) {
+  return kernel::kMapped<pthread_mutex_setprioceiling>(
+      mutex, platform::NearestPriority(SCHED_FIFO, priority), old_priority);
+}
+
+int32_t kroPthreadCondattrSetclock(pthread_condattr_t* attributes, int32_t clock_id) {
+  return kroKernelError(platform::SetConditionClock(attributes, clock_id));
+}
+
+int32_t kroPthreadCondattrGetclock(const pthread_condattr_t* attributes, int32_t* clock_id) {
+  return kroKernelError(platform::GetConditionClock(attributes, clock_id));
 }
 
 int32_t kroPthreadCondInit(pthread_cond_t* condition, const pthread_condattr_t* attributes,

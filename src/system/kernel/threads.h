@@ -73,7 +73,14 @@ int32_t kroPthreadGetaffinity(pthread_t thread, uint64_t* mask);
 // 32 processors count.
 int32_t kroPthreadSetaffinity(pthread_t thread, uint64_t mask);
 int32_t kroPthreadGetthreadid();
+// Stores the number of the clock that counts the thread's processor time. kroKernelClockGettime
+// (time.h) reads it.
+inline constexpr auto kroPthreadGetcpuclockid = kernel::kMapped<pthread_getcpuclockid>;
 void kroPthreadSetName(pthread_t thread, const char* name);
+// Linux only remembers this number.
+inline constexpr auto kroPthreadSetconcurrency = kernel::kMapped<pthread_setconcurrency>;
+// Returns the number that kroPthreadSetconcurrency has set, plus 0x80020000 if it isn't 0.
+int32_t kroPthreadGetconcurrency();
 inline constexpr auto kroPthreadAtfork = kernel::kMapped<pthread_atfork>;
 inline constexpr auto kroPthreadOnce = kernel::kMapped<pthread_once>;
 
@@ -127,6 +134,10 @@ inline constexpr auto kroPthreadMutexattrSetprotocol =
     kernel::kMapped<pthread_mutexattr_setprotocol>;
 inline constexpr auto kroPthreadMutexattrGetprotocol =
     kernel::kMapped<pthread_mutexattr_getprotocol>;
+// Accepts every priority; Linux uses the nearest that it has.
+int32_t kroPthreadMutexattrSetprioceiling(pthread_mutexattr_t* attributes, int32_t priority);
+inline constexpr auto kroPthreadMutexattrGetprioceiling =
+    kernel::kMapped<pthread_mutexattr_getprioceiling>;
 int32_t kroPthreadMutexInit(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes,
                             const char* name);
 inline constexpr auto kroPthreadMutexDestroy = kernel::kMapped<pthread_mutex_destroy>;
@@ -134,6 +145,10 @@ inline constexpr auto kroPthreadMutexLock = kernel::kMapped<pthread_mutex_lock>;
 inline constexpr auto kroPthreadMutexTrylock = kernel::kMapped<pthread_mutex_trylock>;
 int32_t kroPthreadMutexTimedlock(pthread_mutex_t* mutex, uint32_t timeout_us);
 inline constexpr auto kroPthreadMutexUnlock = kernel::kMapped<pthread_mutex_unlock>;
+// Accepts every priority; Linux uses the nearest that it has. `old_priority` may be null.
+int32_t kroPthreadMutexSetprioceiling(pthread_mutex_t* mutex, int32_t priority,
+                                      int32_t* old_priority);
+inline constexpr auto kroPthreadMutexGetprioceiling = kernel::kMapped<pthread_mutex_getprioceiling>;
 
 // Condition variables.
 
@@ -141,6 +156,10 @@ inline constexpr auto kroPthreadCondattrInit = kernel::kMapped<pthread_condattr_
 inline constexpr auto kroPthreadCondattrDestroy = kernel::kMapped<pthread_condattr_destroy>;
 inline constexpr auto kroPthreadCondattrSetpshared = kernel::kMapped<pthread_condattr_setpshared>;
 inline constexpr auto kroPthreadCondattrGetpshared = kernel::kMapped<pthread_condattr_getpshared>;
+// `clock_id` is platform::kRealTimeClock or platform::kMonotonicClock. kroPthreadCondTimedwait
+// doesn't depend on it.
+int32_t kroPthreadCondattrSetclock(pthread_condattr_t* attributes, int32_t clock_id);
+int32_t kroPthreadCondattrGetclock(const pthread_condattr_t* attributes, int32_t* clock_id);
 int32_t kroPthreadCondInit(pthread_cond_t* condition, const pthread_condattr_t* attributes,
                            const char* name);
 inline constexpr auto kroPthreadCondDestroy = kernel::kMapped<pthread_cond_destroy>;

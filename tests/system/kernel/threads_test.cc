@@ -1,12 +1,15 @@
 #include "system/kernel/threads.h"
 
 #include <gtest/gtest.h>
+#include <time.h>
 
 #include <chrono>
 #include <functional>
 #include <future>
 #include <string>
 #include <vector>
+
+#include "system/kernel/time.h"
 
 // These tests unlock mutexes of other threads on purpose. The thread sanitizer would report that.
 extern "C" const char* __tsan_default_options() { return "report_mutex_bugs=0"; }
@@ -67,6 +70,34 @@ TEST(KernelThreadsTest, MutexTypeTwoIsRecursive) {
   EXPECT_EQ(kroPthreadMutexLock(&mutex), 0);
   EXPECT_EQ(kroPthreadMutexUnlock(&mutex), 0);
   EXPECT_EQ(kroPthreadMutexUnlock(&mutex), 0);
+}
+
+TEST(KernelThreadsTest, MutexesTakeEveryCeiling) {
+  pthread_mutexattr_t attributes;
+  pthread_mutex_t mutex;
+  int32_t ceiling = 0;
+  ASSERT_EQ(kroPthreadMutexattrInit(&attributes), 0);
+  ASSERT_EQ(kroPthreadMutexattrSetprotocol(&attributes, PTHREAD_PRIO_PROTECT), 0);
+  EXPECT_EQ(kroPthreadMutexattrSetprioceiling(&attributes, 767), 0);
+  EXPECT_EQ(kroPthreadMutexattrGetprioceiling(&attributes, &ceiling), 0);
+  EXPECT_EQ(ceiling, 99);
+  ASSERT_EQ(kroPthreadMutexInit(&mutex, &attributes, nullptr), 0);
+  EXPECT_EQ(kroPthreadMutexSetprioceiling(&mutex, -5, &ceiling), 0);
+  EXPECT_EQ(ceiling, 99);
+  EXPECT_EQ(kroPthreadMutexGetprioceiling(&mutex, &ceiling), 0);
+  EXPECT_EQ(ceiling, 1);
+}
+
+TEST(KernelThreadsTest, ConditionsKnowTheCoprocessorsClocks) {
+  pthread_condattr_t attributes;
+  ASSERT_EQ(kroPthreadCondattrInit(&attributes), 0);
+  for (const int32_t clock : {platform::kMonotonicClock, platform::kRealTimeClock}) {
+    int32_t read = -1;
+    EXPECT_EQ(kroPthreadCondattrSetclock(&attributes, clock), 0);
+    EXPECT_EQ(kroPthreadCondattrSetclock(&attributes, CLOCK_MONOTONIC), kInvalid);
+    EXPECT_EQ(kroPthreadCondattrGetclock(&attributes, &read), 0);
+    EXPECT_EQ(read, clock);
+  }
 }
 
 TEST(KernelThreadsTest, ConditionWaitTimesOut) {
@@ -149,6 +180,28 @@ TEST(KernelThreadsTest, ThreadFromCreationToItsEnd) {
     EXPECT_EQ(kroPthreadGetprio(thread, &read_priority), kNoThread);
   }
   EXPECT_EQ(kroPthreadAttrDestroy(&attributes), 0);
+}
+
+TEST(KernelThreadsTest, EachThreadHasAClockOfItsProcessorTime) {
+  clockid_t clock;
+  ASSERT_EQ(kroPthreadGetcpuclockid(kroPthreadSelf(), &clock), 0);
+  timespec before, after;
+  KroKernelTimespec used;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &before);
+  EXPECT_EQ(kroKernelClockGettime(clock, &used), 0);
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &after);
+  const auto nanoseconds = [](int64_t seconds, int64_t rest) {
+    return seconds * 1'000'000'000 + rest;
+  };
+  EXPECT_GE(nanoseconds(used.seconds, used.nanoseconds),
+            nanoseconds(before.tv_sec, before.tv_nsec));
+  EXPECT_LE(nanoseconds(used.seconds, used.nanoseconds), nanoseconds(after.tv_sec, after.tv_nsec));
+}
+
+TEST(KernelThreadsTest, ConcurrencyIsReadAsAnErrorNumber) {
+  EXPECT_EQ(kroPthreadGetconcurrency(), 0);
+  EXPECT_EQ(kroPthreadSetconcurrency(11), 0);
+  EXPECT_EQ(kroPthreadGetconcurrency(), base::ErrorCode(0x8002000b));
 }
 
 TEST(KernelThreadsTest, AffinityIsALowWordOfProcessors) {
