@@ -144,6 +144,7 @@ void* MemorySpace::Allocate(size_t size) {
 
 void* MemorySpace::AllocateAligned(size_t alignment, size_t size) {
   if (alignment <= kAlignment) return Allocate(size);
+  if (alignment > left_) return nullptr;  // the sum below may not fit a size_t of 32 bits
   size = Block::SizeFor(size);
   Block* block = TakeFree(size + alignment + kAlignment);
   if (block == nullptr) return nullptr;

@@ -171,6 +171,7 @@ TEST(MemorySpaceTest, ImpossibleSizesGiveNull) {
   for (const size_t size : {space->size(), size_t{UINT32_MAX}, SIZE_MAX / 2 + 1, SIZE_MAX}) {
     EXPECT_EQ(space->Allocate(size), nullptr);
     EXPECT_EQ(space->AllocateAligned(64, size), nullptr);
+    EXPECT_EQ(space->AllocateAligned(SIZE_MAX / 2 + 1, size), nullptr);
     EXPECT_EQ(space->Reallocate(memory, size), nullptr);
   }
   EXPECT_EQ(space->AllocateAligned(SIZE_MAX / 2 + 1, 10), nullptr);
