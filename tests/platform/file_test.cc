@@ -87,6 +87,7 @@ TEST_F(FileTest, AnOpenFileKeepsItsPartitionMounted) {
 }
 
 TEST_F(FileTest, OpenFlagsHaveTheCoprocessorsMeaning) {
+  umask(022);
   const auto write_with = [](int32_t flags) {
     const base::Descriptor file(Open("/ryx_user/file", flags, 0640));
     return file && write(file.get(), "new", 3) == 3;
