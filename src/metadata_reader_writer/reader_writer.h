@@ -17,7 +17,7 @@
 
 namespace kroMetadataReaderWriter {
 
-// A flag for readMetadata, writeMetadata and extractThumbnail. With it they don't wait for a
+// A flag for readMetadata, writeMetadata and extractThumbnail. If it is set, they don't wait for a
 // parser, but return kBusy.
 constexpr uint32_t kNoWait = 1;
 

@@ -14,7 +14,7 @@
 
 namespace ssl {
 
-// What a step has achieved.
+// The result of a step.
 struct Step {
   int32_t result;
   // Set if the step couldn't be finished: it has to be repeated when the socket can send, or when

@@ -136,8 +136,8 @@ int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
 // part of a record has come.
 int32_t kroSslRecv(int32_t connection, void* buffer, int32_t size);
 
-// Returns 1 if kroSslRecv would return data, the end or a failure without reading from the socket.
-// No event of the socket will announce that. Otherwise returns 0. Never waits.
+// Returns 1 if kroSslRecv would return data, the end of the connection or a failure without reading
+// from the socket. No event of the socket will announce that. Otherwise returns 0. Never waits.
 int32_t kroSslHasPending(int32_t connection);
 
 // Tells the server that the connection ends, without waiting for the socket. kroSslConnect may then

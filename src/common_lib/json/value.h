@@ -156,7 +156,7 @@ class Value {
 
   // Returns the root of the document, or this value if it doesn't know which value contains it.
   const Value& getRoot() const;
-  // Tells the value that it is contained in `parent`. With null, makes it a root.
+  // Tells the value that it is contained in `parent`. If `parent` is null, makes the value a root.
   void setParent(const Value* parent);
   // Sets the function that says what the get functions return for null values in this document.
   // Returns kNoRoot if this value isn't a root. It becomes one when it is parsed or serialised, or

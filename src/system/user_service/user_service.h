@@ -12,7 +12,8 @@
 
 #include "base/result.h"
 
-// The service isn't started. Only kroUserServiceInitialize and kroUserServiceIsGuestUser work then.
+// The service isn't started. Until it is, only kroUserServiceInitialize and
+// kroUserServiceIsGuestUser work.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80960002);
 constexpr int32_t KRO_USER_SERVICE_ERROR_ALREADY_INITIALIZED = base::ErrorCode(0x80960003);
 // There is not enough memory for the service.

@@ -6,10 +6,10 @@
 //
 //   info  CR LF CR LF  [icon  CR LF CR LF]  save data
 //
-// It takes these calls: create a transaction; kroNetHttpXmlPyxSetSaveDataBySignedRequest; send the
-// icon and then the save data, each in any number of pieces; ask for the status; delete the
-// transaction. One thread makes them, and any thread may abort the transaction. Results are those
-// of the network, SSL and HTTP libraries.
+// An upload needs these calls: create a transaction; kroNetHttpXmlPyxSetSaveDataBySignedRequest;
+// send the icon and then the save data, each in any number of pieces; ask for the status; delete
+// the transaction. One thread makes them, and any thread may abort the transaction. Results are
+// those of the network, SSL and HTTP libraries.
 #pragma once
 
 #include <cstdint>

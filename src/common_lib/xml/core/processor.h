@@ -29,7 +29,7 @@ enum zHroEntityKind : int32_t {
 // Each function returns 0 to let the parser continue. Any other value ends the parse.
 //
 // `ctx` is the pointer that the caller has given to the parser with SetUserContext. Texts and names
-// are valid only during the call. Names of elements end with a zero byte, texts don't.
+// are valid only during the call. Names of elements end with a zero byte. Texts don't.
 class zHroXMLProcessor {
  public:
   virtual ~zHroXMLProcessor() = default;

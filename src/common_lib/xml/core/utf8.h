@@ -67,8 +67,8 @@ struct zHroUTF8Utils {
   // if XML doesn't allow it in names.
   static bool IsValidXMLName(std::string_view name);
 
-  // Writes a character as UTF-8. `out` must have room for 6 bytes. Returns how many were written,
-  // or 0 if the code point is above 0x7FFFFFFF.
+  // Writes a character as UTF-8. `out` must have room for 6 bytes. Returns how many bytes it has
+  // written, or 0 if the code point is above 0x7FFFFFFF.
   static int32_t UnicodeToUTF8Char(char* out, uint32_t code_point);
   // Writes the character of a reference such as "&#65;" as UTF-8, followed by a zero byte. `out`
   // must have room for 5 bytes, and `*length` doesn't count the zero byte. Returns kNotXmlCharacter

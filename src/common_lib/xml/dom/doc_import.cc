@@ -41,7 +41,7 @@ zHroNode zHroDoc::CopyNode(zHroNode parent, const zHroDoc& source, zHroNode node
 
 zHroNode zHroDoc::CopyTree(zHroNode parent, const zHroDoc& source, zHroNode top) {
   // The nodes around the current one, up to `top`. When all children of a node have been copied,
-  // these say where to go on in the source and in this document.
+  // these say where to continue in the source and in this document.
   struct Level {
     zHroNode source;
     zHroNode parent;
