@@ -13,10 +13,8 @@ int32_t WebContexts::Open(const char* pool_name, const Sizes& sizes) {
   int32_t result = kroNetPoolCreate(pool_name, sizes.net_pool, 0);
   if (result < 0) return result;
   net_pool_ = result;
-  if (sizes.ssl != 0) {
-    if ((result = kroSslInit(sizes.ssl)) < 0) return result;
-    ssl_ = result;
-  }
+  if ((result = kroSslInit(sizes.ssl)) < 0) return result;
+  ssl_ = result;
   if ((result = kroHttpInit(net_pool_, ssl_, sizes.http)) < 0) return result;
   http_ = result;
   return 0;

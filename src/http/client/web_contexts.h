@@ -11,7 +11,7 @@ class WebContexts {
   // How much memory the pool and the contexts get, in bytes.
   struct Sizes {
     int32_t net_pool;
-    int32_t ssl;  // 0 for a service that makes no HTTPS requests
+    int32_t ssl;  // needed for http addresses too, because servers may redirect to https
     int32_t http;
   };
 

@@ -51,7 +51,8 @@ TEST_F(LookupTest, ContextsThatEndUnderALookupLoseNoPool) {
   ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
   for (int round = 0; round < 40; ++round) {
     http::WebContexts contexts;
-    ASSERT_EQ(contexts.Open("lookup", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}), 0) << round;
+    ASSERT_EQ(contexts.Open("lookup", {.net_pool = 0x4000, .ssl = 0x20000, .http = 0x20000}), 0)
+        << round;
     http::Exchange exchange;
     const int32_t settings = kroHttpCreateTemplate(contexts.http(), "abc", KRO_HTTP_VERSION_1_1, 0);
     ASSERT_EQ(exchange.Open(settings, KRO_HTTP_METHOD_GET, "http://unknown.lab"), 0);

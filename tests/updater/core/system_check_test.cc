@@ -101,6 +101,21 @@ TEST_F(SystemCheckTest, ProbesASizeThatTheListLeavesOpen) {
   EXPECT_EQ(CheckSystem(), 0x8018224au);
 }
 
+TEST_F(SystemCheckTest, ARedirectMayLeadToHttpsButNotBack) {
+  Start();
+  const std::string secure = "https://localhost:" + std::to_string(patch_server.port()) + "/list";
+  list.Set(Response(301, "", "Location: " + secure + "\r\n"));
+  patch.Set(Response(200, kList));
+  EXPECT_EQ(CheckSystem(), 0u);
+  EXPECT_EQ(result_, 1);
+
+  Change({{"UpdateListAddress", secure}});
+  EXPECT_EQ(CheckSystem(), 0u);
+  patch.Set(Response(301, "", "Location: " + ListUrl() + "\r\n"));
+  list.Set(Response(200, kList));
+  EXPECT_EQ(CheckSystem(), 0x80431061u);
+}
+
 TEST_F(SystemCheckTest, DoesNotProbeWithoutEnd) {
   Start();
   std::string packages;
@@ -122,7 +137,8 @@ TEST_F(SystemCheckTest, GivesUpAfterFiveMinutesOnAServerThatTrickles) {
     for (; peer.Send(" "); ++sent) std::this_thread::sleep_for(1ms);
   });
   kro::Updater::Checker::Download download;
-  ASSERT_EQ(download.Initialize("Test", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}, ""), 0);
+  ASSERT_EQ(download.Initialize("Test", {.net_pool = 0x4000, .ssl = 0x20000, .http = 0x20000}, ""),
+            0);
   http::Exchange& exchange = download.exchange();
   ASSERT_EQ(exchange.Open(download.template_id(), KRO_HTTP_METHOD_GET, server.Url().c_str()), 0);
   ASSERT_EQ(exchange.Send(), 0);

@@ -22,7 +22,7 @@ class HttpTransTest : public DeviceTest {
  protected:
   void SetUp() override {
     ASSERT_EQ(kroNetInit(), 0);
-    ASSERT_EQ(contexts_.Open("test", {0x10000, 0, 0x20000}), 0);
+    ASSERT_EQ(contexts_.Open("test", {0x10000, 0x20000, 0x20000}), 0);
     ASSERT_EQ(template_.Init(contexts_.http(), nullptr, KRO_HTTP_VERSION_1_1, false), 0);
     handle_.Init();
   }

@@ -39,14 +39,19 @@ int32_t SendRequest(http::Exchange& exchange) {
   return status == 503 ? kServerUnavailable : kBadHttpStatus;
 }
 
-// Makes a request. If its status is 200, `read(http::Exchange&)` reads the answer.
+// Makes a request. If its status is 200, `read(http::Exchange&)` reads the answer. The
+// server may redirect an http address to https, but never an https address to http.
 int32_t Ask(const std::string& url, KroHttpMethods method, Cancellation& cancellation, auto read) {
   Download download;
-  int32_t result = download.Initialize(
-      "kro::Updater::Checker", {.net_pool = 0x4000, .ssl = 0, .http = 0x20000}, "Download/1.00");
+  int32_t result =
+      download.Initialize("kro::Updater::Checker",
+                          {.net_pool = 0x4000, .ssl = 0x20000, .http = 0x20000}, "Download/1.00");
   http::Exchange& exchange = download.exchange();
   if (result == 0) {
     result = exchange.Open(download.template_id(), method, url.c_str(), 0, /*keep_alive=*/true);
+  }
+  if (result == 0 && base::StartsWithIgnoringCase(url, "https:")) {
+    result = kroHttpSetHttpsOnly(exchange.id(), 1);
   }
   if (result == 0) {
     result = kroHttpAddRequestHeader(exchange.id(), "Accept-Encoding", "gzip",
