@@ -178,11 +178,10 @@ TEST_F(AuthTest, ThoseOfAProxyGoWhenTheProxyDoes) {
 TEST_F(AuthTest, WhatIsNotAnsweredIsDelivered) {
   GiveCredentials();
   for (const std::string& response :
-       {Response(401), Server("Negotiate"), Server("Basic realm=unknown"),
+       {Response(401), Server(""), Server("Negotiate"), Server("Basic realm=unknown"),
         Server("Digest realm=r, nonce=\"a\r\n b\"")}) {
     EXPECT_EQ(Run("http://a.test/", {response}), 401u) << response;
   }
-  EXPECT_EQ(Run("http://a.test/", {Server("")}), 0x80431064);
 
   const int32_t in_pieces = New("http://u:p@a.test/", KRO_HTTP_METHOD_PUT, 4);
   EXPECT_EQ(Send(in_pieces, "ab"), 0u);

@@ -171,12 +171,13 @@ int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
 
   Challenge challenge;
   const int32_t result = _kroHttpParseAuth(challenge, request.response_header.text(), status);
-  if (result == kNotFound) {
+  if (result == 0) return Side(request, of_proxy ? kProxy : kServer).Answer(challenge);
+  // Without a challenge that it can answer, the client leaves the response to the caller.
+  if (result != kUnknownAuthType) {
     request.server_login.entry.Discard();
     request.proxy_login.entry.Discard();
   }
-  if (result == kNotFound || result == kUnknownAuthType) return 0;
-  return result < 0 ? result : Side(request, of_proxy ? kProxy : kServer).Answer(challenge);
+  return 0;
 }
 
 }  // namespace http
