@@ -98,7 +98,8 @@ int32_t GzipDecoder::Begin() try {
 
 int32_t GzipDecoder::Refill(const Source& source) {
   const int32_t size = source(stream_->input);
-  ended_ = size == 0 && between_members_;
+  const bool at_start = stream_->zlib.total_in == 0;
+  ended_ = size == 0 && (between_members_ || at_start);
   if (size <= 0) return size == 0 && !ended_ ? kBadResponse : size;
   stream_->zlib.next_in = reinterpret_cast<Bytef*>(stream_->input.data());
   stream_->zlib.avail_in = size;

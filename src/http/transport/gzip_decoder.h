@@ -1,6 +1,6 @@
 // Decodes a body in the gzip or the zlib format. A gzip body may consist of several members, each
-// with its own checksum; anything else behind a member is ignored. Results are in
-// http/http_error.h.
+// with its own checksum; anything else behind a member is ignored. Some servers also call a body
+// without a single byte encoded, so that is an empty one. Results are in http/http_error.h.
 #pragma once
 
 #include <cstdint>

@@ -77,10 +77,12 @@ TEST_F(ReceivingTest, EveryFramingIsReadWholeAndLeavesTheSocketClean) {
 
 TEST_F(ReceivingTest, NoTruncationPassesForAWholeBody) {
   const std::string text = Letters(40);
+  const std::string header_without_length = "HTTP/1.1 200 OK\r\n" + std::string(kGzipLine) + "\r\n";
   for (const std::string& response :
        {Response(200, text), ChunkedResponse(text), Response(200, Gzip(text), kGzipLine),
-        "HTTP/1.1 200 OK\r\n" + std::string(kGzipLine) + "\r\n" + Gzip(text)}) {
+        header_without_length + Gzip(text)}) {
     for (size_t size = 0; size < response.size(); ++size) {
+      if (response.substr(0, size) == header_without_length) continue;  // whole, and its body empty
       const Outcome outcome = Receive(response.substr(0, size));
       ASSERT_EQ(outcome.result, 0x80431064) << response.substr(0, size);
       EXPECT_TRUE(text.starts_with(outcome.body));
@@ -110,6 +112,7 @@ TEST_F(ReceivingTest, OddAndDamagedResponses) {
       {Response(200, "not packed", kGzipLine), {0x80431064, ""}},
       {Response(200, wrong_checksum, kGzipLine), {0x80431064, ""}},
       {ChunkedResponse(Gzip("text").substr(0, 12), kGzipLine), {0x80431064, ""}},
+      {ChunkedResponse("", kGzipLine), {0, ""}},
       {Response(200, "as it is", "Content-Encoding: deflate\r\n"), {0, "as it is"}},
       {Response(200, "ok", "Set-Cookie:\r\nSet-Cookie: \r\nSet-Cookie: a=b\r\n"), {0, "ok"}},
       {Response(302, "", "Location: \r\nX: /next\r\n"), {0x80431064, ""}},

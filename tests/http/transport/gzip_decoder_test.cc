@@ -78,10 +78,11 @@ TEST(GzipDecoderTest, DecodesBothFormatsInAnyPieces) {
   }
 }
 
-TEST(GzipDecoderTest, OnlyTheStreamsOwnEndIsAnEnd) {
+TEST(GzipDecoderTest, OnlyTheStreamsOwnEndIsAnEndUnlessThereIsNothing) {
   const std::string text = Text();
   std::string encoded = Encode(text);
-  for (size_t size = 0; size < encoded.size(); ++size) {
+  EXPECT_EQ(Decode("").result, 0);
+  for (size_t size = 1; size < encoded.size(); ++size) {
     const Outcome outcome = Decode(std::string_view(encoded).substr(0, size));
     ASSERT_EQ(outcome.result, kBadResponse) << size;
     ASSERT_TRUE(text.starts_with(outcome.text));
