@@ -34,10 +34,7 @@ int32_t Request::Send(const Message& message) {
   const int32_t method = size == 0 ? KRO_HTTP_METHOD_GET : KRO_HTTP_METHOD_POST;
   result = exchange_.Open(config_.http_template, method, url, size);
   if (result >= 0) result = Prepare(message);
-  if (result >= 0) result = exchange_.Send(size == 0 ? nullptr : body, size);
-  // If the server asks for credentials that the HTTP library can't give, its answer is still read:
-  // it says why.
-  return result == http::kUnknownAuthType ? 0 : result;
+  return result < 0 ? result : exchange_.Send(size == 0 ? nullptr : body, size);
 }
 
 int32_t Request::Prepare(const Message& message) {

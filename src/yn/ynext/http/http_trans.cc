@@ -93,8 +93,7 @@ int32_t HttpTrans::SetRequestContentLength(uint64_t length) {
 int32_t HttpTrans::SetTimeout(const TimeoutParam& timeouts) {
   for (const auto& [set, timeout] : {std::pair(&kroHttpSetConnectTimeOut, timeouts.connect),
                                      std::pair(&kroHttpSetSendTimeOut, timeouts.send),
-                                     std::pair(&kroHttpSetRecvTimeOut, timeouts.receive),
-                                     std::pair(&kroHttpSetExchangeTimeOut, timeouts.exchange)}) {
+                                     std::pair(&kroHttpSetRecvTimeOut, timeouts.receive)}) {
     if (const int32_t result = timeout != 0 ? set(exchange_.id(), timeout) : 0; result < 0)
       return result;
   }

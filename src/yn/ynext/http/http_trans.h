@@ -26,7 +26,6 @@ class HttpTrans : public StreamReader, public StreamWriter {
     uint32_t connect;
     uint32_t receive;
     uint32_t send;
-    uint32_t exchange = 0;  // from the first byte sent to the last byte received
   };
 
   explicit HttpTrans(const KroYnAllocatorEx* allocator) : allocator_(allocator) {}
