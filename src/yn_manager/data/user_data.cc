@@ -1,5 +1,8 @@
 #include "yn_manager/data/user_data.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "base/text.h"
 #include "platform/errors.h"
 #include "system/kernel/error.h"
@@ -12,6 +15,15 @@ namespace KroYnManager {
 namespace {
 
 constexpr std::chrono::minutes kMargin{10};
+
+// Returns whether a file that couldn't be read may be readable later. One that is missing or
+// damaged stays so until the main system writes it anew, and this process doesn't run meanwhile.
+bool MayBeReadLater(int32_t result) {
+  constexpr int32_t kLasting[] = {KRO_YN_MANAGER_ERROR_FILE_SIZE, KRO_YN_MANAGER_ERROR_FILE_DIGEST,
+                                  KRO_YN_MANAGER_ERROR_FILE_VERSION,
+                                  kroKernelError(platform::kNoEntry)};
+  return result < 0 && std::ranges::find(kLasting, result) == std::end(kLasting);
+}
 
 // Returns until when something can be used that ends at `expiry`.
 platform::Deadline LimitOf(KroRtcTick expiry) {
@@ -33,7 +45,7 @@ void UserData::ReadFiles() {
   KroYnManagerYnEnv environment;
   const int32_t result = store_.LoadRefreshTokenData(refresh_token_, environment);
   if (result >= 0 && refresh_token()) environment_ = environment;
-  misses_token_ = account_id_ != 0 && result < 0 && result != kroKernelError(platform::kNoEntry);
+  misses_token_ = account_id_ != 0 && MayBeReadLater(result);
 
   if (has_account_data_) return;
   KroYnFixedAccountInfo account;

@@ -23,7 +23,7 @@ class UserData {
 
   // Reads the user's files. One that can't be read is no failure: what it holds is not cached.
   int32_t Init(int32_t user_id);
-  // Tells whether the file with the refresh token could not be read, though it may be there.
+  // Tells whether the file with the refresh token could not be read, but may be readable later.
   bool misses_token() const { return misses_token_; }
   // Reads the files once more.
   void ReadFiles();

@@ -243,12 +243,17 @@ TEST_F(ManagerTest, ASynchronisationSignsOutWhoHasGoneAndEndsTheirCommands) {
   EXPECT_TRUE(Eventually([&] { return GetMemoryUse().now == idle; }));
 }
 
-TEST_F(ManagerTest, AUserWhoseTokenCouldNotBeReadIsSignedInWhenItCan) {
-  MakeUsers(2);
+TEST_F(ManagerTest, ATokenThatCouldNotBeReadIsReadAgainUnlessItIsDamaged) {
+  MakeUsers(3);
+  const std::filesystem::path damaged = HomeOf(device_, kFirstUserId + 2) / "yn/token.dat";
+  WriteFile(damaged, std::string(368, 'x'));
   StartBelowManager();
-  int failures = 0;
+  int reads = 0;
+  int reads_of_damaged = 0;
   const auto fail_at_first = [&](const SystemCall& call) {
-    return call.File().filename() == "token.dat" && ++failures <= 3 ? EIO : 0;
+    const std::filesystem::path file = call.File();
+    if (file == damaged) ++reads_of_damaged;
+    return file != damaged && file.filename() == "token.dat" && ++reads <= 3 ? EIO : 0;
   };
   InterceptCalls({SYS_read, SYS_pread64}, fail_at_first, [] {
     ASSERT_EQ(kroYnManagerHulInit(), 0);
@@ -259,7 +264,8 @@ TEST_F(ManagerTest, AUserWhoseTokenCouldNotBeReadIsSignedInWhenItCan) {
     EXPECT_EQ(Fetch(1), TokenOf(1));
     EXPECT_EQ(kroYnManagerHulTerm(), 0);
   });
-  EXPECT_EQ(failures, 5);
+  EXPECT_EQ(reads, 5);
+  EXPECT_EQ(reads_of_damaged, 1);
 }
 
 TEST_F(ManagerTest, ASynchronisationMayBeAskedForUntilTheVeryEnd) {
