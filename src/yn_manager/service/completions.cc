@@ -81,11 +81,13 @@ int32_t OnCredentialDone(UserContext& user, int32_t request_id) {
 }
 
 // Tells whether the request's last exchange has met a server in trouble. That says nothing of the
-// user, whatever error the answer names.
+// user, whatever error the answer names. A 410 comes from the account server itself only if its
+// body has an error number. Gateways also send it, by mistake or during maintenance.
 bool HasMetServerInTrouble(int32_t request_id) {
   KroYnManagerServerError error;
   kroYnManagerCoreGetServerError(request_id, &error);
-  return error.http_status == 429 || error.http_status >= 500;
+  return error.http_status == 429 || error.http_status >= 500 ||
+         (error.http_status == 410 && error.code <= 0);
 }
 
 }  // namespace

@@ -159,7 +159,9 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
     Effect effect;
   } kCases[] = {
       {kTokenPath, Response(503), 0x82e101f7, kNone},
-      {kTokenPath, Response(410), 0x82e1019a, kFinal},
+      {kTokenPath, Response(410), 0x82e1019a, kNone},
+      {kTokenPath, Response(410, R"({"error":"gone"})"), 0x82e1019a, kNone},
+      {kTokenPath, Refusal(0x15, 410), 0x82e1019a, kFinal},
       {kTokenPath, Refusal(0x1b), 0x82e0001b, kFinal},
       {kTokenPath, Refusal(0x15), 0x82e00015, kTemporary},
       {kTokenPath, Response(400, R"({"error":"invalid_request"})"), 0x82e00000, kTemporary},
@@ -185,14 +187,26 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
   }
 }
 
+TEST(RetryTest, ThoseWhoFailTogetherComeBackApart) {
+  std::vector<platform::Deadline> attempts;
+  for (int console = 0; console < 20; ++console) {
+    Retry retry(1min);
+    retry.Schedule();
+    attempts.push_back(retry.due());
+  }
+  const auto [first, last] = std::ranges::minmax(attempts);
+  EXPECT_GT(last - first, 3s);
+}
+
 TEST_F(ManagerTest, AUserWhoIsRefusedForNowIsSignedInAgainAfterLongerAndLongerPauses) {
   Start();
-  const auto expect_sign_in_after = [&](std::chrono::minutes pause) {
+  const auto expect_sign_in_after = [&](std::chrono::seconds pause) {
     server_.Answer(kTokenPath, Refusal(0x15));
     EXPECT_EQ(Fetch(0), Failure(0x82e00015));
     EXPECT_EQ(StatesOf(0), kSignedOut);
-    EXPECT_TRUE(AwaitTimedWait(pause - 30s, pause));
-    platform::PassTime(pause);
+    const std::chrono::seconds longest = pause * 3 / 2;
+    EXPECT_TRUE(AwaitTimedWait(pause - 30s, longest));
+    platform::PassTime(longest);
     EXPECT_TRUE(Eventually([&] { return StatesOf(0) == kSignedIn; }));
     server_.Answer(kTokenPath, "");
   };

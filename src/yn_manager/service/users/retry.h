@@ -1,5 +1,6 @@
 // Says when something that has failed is tried again: after a first pause, and after each further
-// failure in a row after a pause that is twice as long, up to an hour.
+// failure in a row after a pause that is twice as long, up to an hour. Each pause also has a random
+// part (platform/random.h).
 #pragma once
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/random.h"
 
 namespace KroYnManager {
 
@@ -16,7 +18,7 @@ class Retry {
 
   // Takes note of a failure.
   void Schedule() {
-    due_ = platform::After(pause_);
+    due_ = platform::After(platform::Spread(pause_));
     pause_ = std::min<std::chrono::seconds>(2 * pause_, std::chrono::hours(1));
   }
   // Takes note of a success.
