@@ -2,12 +2,12 @@
 // lead here.
 #pragma once
 
-// Ends the process at once, with a fault.
+// Ends the process immediately, with SIGABRT.
 [[noreturn]] void kroYnPanic();
 
 namespace kro::yn {
 
-// Prints the expression that has failed and its place, and ends the process.
+// Prints the expression that has failed and its position in the source, and ends the process.
 [[noreturn]] void FailAssertion(const char* function, const char* file, int line,
                                 const char* expression);
 

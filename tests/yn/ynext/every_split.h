@@ -8,12 +8,12 @@
 #include <string_view>
 #include <vector>
 
-// The pieces of a text. Each lies in a block of exactly its size, so that the address sanitizer
+// The pieces of a text. Each is in a block of exactly its size, so that the address sanitizer
 // notices a read outside it.
 using Chunks = std::vector<std::vector<char>>;
 
-// Returns what `parse(Chunks)` makes of `text`. The result has to be the same for the whole text,
-// for single bytes, and for two pieces that are cut anywhere in the last hundred bytes.
+// Returns the result of `parse(Chunks)` for `text`. It has to be the same for the whole text, for
+// single bytes, and for two pieces that are split anywhere in the last hundred bytes.
 std::string InEverySplit(std::string_view text, auto parse) {
   const std::string whole = parse(Chunks{{text.begin(), text.end()}});
   Chunks bytes;

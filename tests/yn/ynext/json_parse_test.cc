@@ -11,8 +11,8 @@ namespace {
 using std::string;
 using testing::EndsWith;
 
-// Writes events as text: first the kind or the value, then "@" and the depth, "." and the entry
-// unless it is 0, and "#" and the index in an array.
+// Writes events as text: the kind or the value, then "@" and the depth, then "." and the entry
+// unless it is 0, and in an array "#" and the index.
 int32_t Note(JsonParseInfo*, int32_t event, uint32_t depth, uint32_t entry, const char* name,
              const JsonValueElm* value, int32_t index, void* user) {
   string& events = *static_cast<string*>(user);

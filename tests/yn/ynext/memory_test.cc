@@ -67,7 +67,7 @@ TEST(Object, GoesBackToItsRecordWithItsLastPointer) {
   int alive = 0;
   IntrusivePtr<Counted> head(new (first) Counted(&alive));
   head->next = new (second) Counted(&alive);
-  head = head->next;  // `next` lies in the object that this destroys
+  head = head->next;  // `next` is in the object that this destroys
   EXPECT_EQ(alive, 1);
   EXPECT_EQ(first.blocks, 0);
   const IntrusivePtr<RefObject> copy = head;

@@ -2,5 +2,5 @@
 
 #include <cstdint>
 
-// A minute in microseconds, as the library takes its time limits.
+// A minute in microseconds, the unit of the library's time limits.
 constexpr uint32_t kMinute = 60'000'000;

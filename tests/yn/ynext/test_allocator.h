@@ -1,5 +1,5 @@
-// An allocator record for tests. It can fail from a chosen allocation on, and checks that all its
-// blocks are freed.
+// An allocator record for tests. It can be made to fail from a chosen allocation on, and checks
+// that all its blocks are freed.
 #pragma once
 
 #include <gtest/gtest.h>

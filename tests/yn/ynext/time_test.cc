@@ -31,7 +31,7 @@ struct Timer final : Callout::Handler {
   Callout callout;
 };
 
-// Returns true if a thread of this process is waiting.
+// Returns true if the given thread of this process is waiting.
 bool IsAsleep(pid_t thread) {
   std::ifstream stat("/proc/self/task/" + std::to_string(thread) + "/stat");
   std::string id, name, state;

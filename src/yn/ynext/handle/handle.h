@@ -1,10 +1,10 @@
-// Handles, by which one thread ends another thread's blocking call.
+// Handles, with which one thread can end another thread's blocking call.
 //
 // Whoever makes a blocking call passes it a Handle. While the call blocks, it attaches a scope to
-// the handle, and the scope knows how to abort the operation. Another thread then calls Cancel on
-// the handle: that aborts the operation, and the blocking call returns the code that Cancel was
-// given. A handle serves one call at a time. Once it is cancelled it stays so, and every later call
-// with it fails at once.
+// the handle, and the scope knows how to abort the operation. Another thread can then call Cancel
+// on the handle. This aborts the operation, and the blocking call returns the code that was passed
+// to Cancel. A handle serves one call at a time. It can't be reset: once it is cancelled, every
+// later call with it fails immediately.
 //
 // Cancel locks the handle and then its scope, and holds both locks while CancelImpl runs. The locks
 // are recursive.
@@ -19,22 +19,24 @@
 
 namespace kro::yn {
 
-// Parameters by which a caller may name its place in the source. They are accepted and not used.
+// Parameters for the caller's position in the source. They are accepted, but ignored.
 #define KRO_YN_CALLER const char* = nullptr, int32_t = 0, const char* = nullptr
 
-// What handles and scopes have in common. Each can have one other attached to it, its
-// "sub-cancelable", which is then cancelled together with it. So a scope is attached to its handle.
+// The common base of handles and scopes. Each can have one other Cancelable attached to it, its
+// "sub-cancelable", which is cancelled together with it. This is how a scope is attached to its
+// handle.
 //
-// Cancellation can be switched off (SetCancelable) or locked (LockCancel). If Cancel is called
-// meanwhile, the code is only kept: CheckCancel reports it when cancellation is possible again, and
-// CancelImpl is never called for it.
+// Cancellation can be switched off (SetCancelable) or locked (LockCancel). If Cancel is called in
+// that state, it only stores the code. CheckCancel returns the code once cancellation is possible
+// again, but CancelImpl is never called for it.
 class Cancelable {
  public:
   // Ends the process if the object is locked or still has a sub-cancelable.
   virtual ~Cancelable();
 
-  // Prepares the object for use. The second call gives KRO_YN_EXT_ERROR_ALREADY_INITIALIZED. Ends
-  // the process if the object is cancelled, switched off or locked, or has a sub-cancelable.
+  // Prepares the object for use. Returns KRO_YN_EXT_ERROR_ALREADY_INITIALIZED if it is called
+  // again. Ends the process if the object is cancelled, switched off or locked, or has a
+  // sub-cancelable.
   int32_t Init();
   // Ends the process if the object is locked or still has a sub-cancelable.
   int32_t Destroy();
@@ -102,8 +104,8 @@ class CancelableScope : protected Cancelable {
   // Attaches the scope to `handle`. If this fails, with a code of SetupSubCancel, the operation
   // must not be started.
   int32_t Begin(Handle* handle, KRO_YN_CALLER);
-  // Detaches the scope. Returns the code if the handle has been cancelled since Begin, and else
-  // `result`.
+  // Detaches the scope. Returns the code if the handle has been cancelled since Begin, and
+  // otherwise `result`.
   int32_t End(int32_t result, KRO_YN_CALLER);
 
  private:

@@ -1,6 +1,6 @@
-// A limited number of HTTP connections that are kept alive and used again. Each serves one request
-// at a time. All calls are safe from any thread between Init and Destroy. Nothing in this process
-// makes a pool: each request has a connection of its own.
+// A limited number of HTTP connections that are kept alive and reused. Each serves one request at a
+// time. All calls are safe from any thread between Init and Destroy. Nothing in this process
+// creates a pool: each request has a connection of its own.
 #pragma once
 
 #include <cstdint>
@@ -19,25 +19,26 @@ class HttpConnectionPool : public Object {
 
   // Sets how many connections the pool may have.
   int32_t Init(int32_t connNumMax);
-  // Deletes all connections, also those that requests still use.
+  // Deletes all connections, including those that requests still use.
   void Destroy();
   bool IsInit() const;
 
-  // Lends a connection to the server. It is an idle one that was made for this server and this
-  // template, or else a new one. If the pool is full, the oldest idle connection is deleted to make
-  // room. If none is idle, the result is KRO_YN_EXT_ERROR_POOL_FULL.
+  // Gives the caller a connection to this server. It is an idle one that was made for this server
+  // and this template, or else a new one. If the pool is full, the oldest idle connection is
+  // deleted to make room. If none is idle, the result is KRO_YN_EXT_ERROR_POOL_FULL.
   int32_t GetConnection(const HttpTemplate& tmpl, const char* scheme, const char* host,
                         uint16_t port, int32_t* connection);
-  // Lends a connection to the server that the URL names.
+  // Gives the caller a connection to the server in `url`, as the other GetConnection does.
   int32_t GetConnection(const HttpTemplate& tmpl, const char* url, int32_t* connection);
 
-  // Takes a lent connection back. Gives KRO_YN_EXT_ERROR_NOT_IN_POOL if the pool doesn't have it.
+  // Takes back a connection that GetConnection gave. Returns KRO_YN_EXT_ERROR_NOT_IN_POOL if it
+  // doesn't belong to this pool.
   int32_t ReleaseConnection(int32_t connection);
-  // Notes the last error on a connection. Nothing reads it yet: the connection is lent again all
-  // the same. Gives KRO_YN_EXT_ERROR_NOT_IN_POOL if the pool doesn't have the connection.
+  // Stores the last error of a connection. Nothing reads it yet: the connection is reused all the
+  // same. Returns KRO_YN_EXT_ERROR_NOT_IN_POOL if the pool doesn't have the connection.
   int32_t SetConnectionError(int32_t connection, int32_t error);
 
-  // Deletes the idle connections now, and each lent one when it comes back.
+  // Deletes the idle connections now, and each of the others when it is released.
   void InvalidateAll();
 
  private:

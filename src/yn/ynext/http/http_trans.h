@@ -21,7 +21,7 @@ class HttpConnectionPool;
 
 class HttpTrans : public StreamReader, public StreamWriter {
  public:
-  // Time limits in microseconds. A 0 leaves a limit as it is.
+  // Time limits in microseconds. 0 leaves a limit unchanged.
   struct TimeoutParam {
     uint32_t connect;
     uint32_t receive;
@@ -64,11 +64,11 @@ class HttpTrans : public StreamReader, public StreamWriter {
   // Stores in `known` whether the server has announced the length of the body, and the length
   // itself in `length`.
   int32_t GetResponseContentLength(Handle* handle, bool* known, uint64_t* length);
-  // Reads the next piece of the body. `received`, which may be null, gets its size; 0 is the end.
-  // If `buffer` is null or `size` is 0, the call reads the whole rest of the body, drops it, and
-  // counts it in `received`.
+  // Reads the next piece of the body. `received`, which may be null, gets its size; 0 means that
+  // the body has ended. If `buffer` is null or `size` is 0, the call reads and discards the rest of
+  // the body, and stores the size of that rest in `received`.
   int32_t RecvResponse(Handle* handle, void* buffer, uint32_t size, uint32_t* received);
-  // Reads the rest of the body and drops it.
+  // Reads and discards the rest of the body.
   int32_t SkipResponse(Handle* handle) { return RecvResponse(handle, nullptr, 0, nullptr); }
 
   int32_t Read(Handle* handle, void* buffer, uint32_t size, uint32_t* read) override;

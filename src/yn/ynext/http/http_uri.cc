@@ -9,7 +9,7 @@
 namespace kro::yn {
 
 int32_t HttpUri::Parse(HttpUri* uri, const char* text) {
-  const Buffer earlier = std::move(uri->texts_);  // stays until the end, since `text` may lie in it
+  const Buffer earlier = std::move(uri->texts_);  // kept until the end, since `text` may be in it
   KroHttpUriElement& parts = *uri;
   parts = {};
   size_t size;

@@ -1,4 +1,4 @@
-// URLs: cut into parts, and put together again.
+// Splits URLs into their parts, and joins parts into URLs.
 #pragma once
 
 #include <cstdint>
@@ -8,17 +8,16 @@
 
 namespace kro::yn {
 
-// A URL that is cut into its parts (http/uri/uri.h). The object owns the memory that the parts lie
-// in.
+// A URL that is split into its parts (http/uri/uri.h). The object owns the memory of the parts.
 //
-// The functions that write a text count its NUL in every size. If `out` is null they write nothing
-// and only store the needed size in `required`. `required` may be null when `out` is not.
+// In the functions that write a text, every size includes the NUL. If `out` is null, they write
+// nothing and only store the needed size in `required`. `required` may be null if `out` isn't.
 class HttpUri : public Object, public KroHttpUriElement {
  public:
   explicit HttpUri(const KroYnAllocatorEx* allocator)
       : KroHttpUriElement{}, allocator_(allocator) {}
 
-  // Cuts `text` into the parts of `uri`. After a failure `uri` has no parts.
+  // Splits `text` into the parts of `uri`. After a failure, `uri` has no parts.
   static int32_t Parse(HttpUri* uri, const char* text);
   // Writes the URL. `parts` chooses what it consists of, as in kroHttpUriBuild.
   static int32_t Build(const HttpUri* uri, char* out, uint32_t size, uint32_t* required,

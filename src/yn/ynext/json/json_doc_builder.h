@@ -1,7 +1,7 @@
 // Writes a JSON tree as text, without white space.
 //
-// Every size and length counts the NUL. A function whose `buffer` is null writes nothing and only
-// gives the length. A buffer that is too small gives KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
+// Every size and length includes the NUL. If `buffer` is null, a function writes nothing and only
+// gives the length. If the buffer is too small, it returns KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +20,7 @@ class JsonDocBuilder : public Object {
   // Returns the size of the buffer that Build needs.
   uint32_t BuildBufSize() const;
 
-  // Writes `text` as the inside of a JSON string, without the quotes around it.
+  // Writes `text` as the content of a JSON string, without the quotes around it.
   static int32_t EscapeJsonString(const char* text, char* buffer, uint32_t size, uint32_t* length);
   // Returns the size of the buffer that EscapeJsonString needs.
   static uint32_t EscapeJsonStringBufSize(const char* text);

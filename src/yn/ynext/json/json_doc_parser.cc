@@ -79,9 +79,9 @@ int32_t JsonDocParser::Add(JsonValue::ValueType type, JsonValue** added) {
   return 0;
 }
 
-// Returns the open object's member of that name, and makes it if there is none. Nearly every name
-// is new. If its bit in `seen_` is clear, the name is surely new and need not be compared with the
-// others.
+// Returns the open object's member of that name, and adds it if there is none. Nearly every name is
+// new. If its bit in `seen_` is clear, the name is certainly new, and doesn't have to be compared
+// with the others.
 JsonValue* JsonDocParser::Member(const char* name) {
   size_t hash = reinterpret_cast<uintptr_t>(container_) / 16;
   for (const char* c = name; *c != '\0'; ++c) hash = 31 * hash + *c;

@@ -1,5 +1,5 @@
-// Parses a JSON text and makes a tree of it (json_value.h). A filter (json_parse.h) says which
-// parts of the text go into the tree; kJsonAdmitAll lets everything in.
+// Parses a JSON text and builds a tree from it (json_value.h). A filter (json_parse.h) selects the
+// parts of the text that go into the tree; kJsonAdmitAll selects everything.
 #pragma once
 
 #include <bitset>
@@ -16,16 +16,16 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   JsonDocParser(const KroYnAllocator* allocator, const JsonDef* def)
       : allocator_(allocator), def_(def) {}
 
-  // Parses one whole document, and forgets the one before. If the text ends early, the tree holds
-  // what has come until then. A second document behind the first gives
-  // KRO_YN_EXT_ERROR_JSON_STRUCTURE.
+  // Parses one whole document, and discards the tree of the one before. If the text ends early, the
+  // tree holds everything up to there. Returns KRO_YN_EXT_ERROR_JSON_STRUCTURE if another document
+  // follows.
   int32_t Parse(const char* text, uint32_t length);
-  // Parses one whole document, which is all that `reader` gives until its end. `handle` can cancel
-  // the reading.
+  // Reads from `reader` to its end, and parses this as one whole document. `handle` can cancel the
+  // reading.
   int32_t Parse(Handle* handle, StreamReader* reader);
 
-  // Gives the root of the tree, which is an object or an array, to the caller, who deletes it.
-  // Gives KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is none.
+  // Gives the caller the root of the tree, which is an object or an array. The caller has to delete
+  // it. Returns KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is no tree.
   int32_t GetResult(JsonValue** root);
 
  private:
@@ -50,9 +50,9 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   const JsonDef* const def_;
   std::unique_ptr<JsonValue> root_;
   JsonValue* container_ = nullptr;
-  const char* name_ = nullptr;  // of the next value; it lies in the parser's record
-  // Tells quickly that a name is new to its object. Each member sets the bit whose number is the
-  // hash of its object and its name, so a name whose bit is clear has not come before.
+  const char* name_ = nullptr;  // of the next value; a pointer into the parser's record
+  // Shows quickly that a name is new to its object. Each member sets the bit whose number is the
+  // hash of its object and its name, so a name whose bit is clear hasn't occurred before.
   std::bitset<8192> seen_;
 };
 

@@ -5,8 +5,8 @@
 //   value expected -> in keyword, in number, in string -> after value
 //   value expected -{-> name expected        after value -,-> name expected, value expected
 //
-// What the filter doesn't admit is read in the state "after value", which skips strings, objects
-// and arrays as wholes.
+// What the filter doesn't admit is read in the state "after value", which skips whole strings,
+// objects and arrays.
 #include "yn/ynext/json/json_parse.h"
 
 #include <array>
@@ -141,7 +141,7 @@ class Parser : public ChunkReader {
   }
 
   // Collects a string. Returns true when the string has ended or `field` is full. It then writes a
-  // NUL, for which there is room behind `field`.
+  // NUL, for which there is room after `field`.
   bool CollectString(std::span<char> field, JsonParseInfo::State next) {
     bool fits = AppendCharacters(field, &info_.count, TakeBefore(&text_, kEndsPlainText));
     if (fits && text_.starts_with('\\')) {

@@ -1,8 +1,8 @@
-// The streaming JSON parser. It takes a text in chunks, which may end anywhere, and calls a
-// callback for what it finds. It allocates nothing and takes no lock.
+// The streaming JSON parser. It takes a text in chunks, which may end anywhere, and reports what it
+// finds to a callback. It allocates nothing and takes no lock.
 //
-// A filter says, level by level, which members and elements the callback hears of. This one admits
-// the member "code" of the root object:
+// A filter defines, level by level, which members and elements are reported. This one admits the
+// member "code" of the root object:
 //
 //   constexpr JsonDefEntry kRoot[] = {{kJsonMember, nullptr, 1}, kJsonDefEnd};
 //   constexpr JsonDefEntry kMembers[] = {{kJsonMember, "code", 0}, kJsonDefEnd};
@@ -10,11 +10,11 @@
 //   constexpr JsonDef kFilter = {kLevels, 2};
 //
 // The text's first object or array matches an entry of level 0 that has no name. If there is no
-// such entry, the root isn't reported and doesn't count as depth, and level 0 is for the root's
-// members.
+// such entry, the root isn't reported and doesn't count towards the depth, and level 0 is for the
+// root's members.
 //
-// Malformed text is no failure: the parser skips what it doesn't understand. It cuts names at 126
-// bytes, strings at 1534 and numbers at 1535.
+// Malformed text isn't an error: the parser skips what it doesn't understand. It cuts off names
+// after 126 bytes, strings after 1534 and numbers after 1535.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ enum JsonDefKind : int32_t { kJsonMember = 1, kJsonElement = 2 };
 struct JsonDefEntry {
   int32_t kind;      // a JsonDefKind; any other number ends the level
   const char* name;  // matches without regard to case
-  // 1: if the value is an object, the next level is for its members. Else the object is skipped.
+  // For a value that is an object. 1: the next level is for its members. 0: they are skipped.
   int32_t descend;
 };
 constexpr JsonDefEntry kJsonDefEnd = {0, "", 0};
@@ -36,7 +36,7 @@ constexpr JsonDefEntry kJsonDefEnd = {0, "", 0};
 // A filter. How it matches arrays depends on their depth. At depth 0 and 1 the scalars in an array
 // are reported with the entry of the array itself. For a deeper array the next level has to have an
 // entry for elements, or one without a name; otherwise the callback hears only that the array
-// begins. An object or array that lies in an array always needs an entry for elements.
+// begins. An object or array that is an element of an array always needs an entry for elements.
 struct JsonDef {
   const JsonDefEntry* const* levels;
   uint32_t levelCount;
@@ -53,8 +53,8 @@ struct JsonValueElm {
   char text[1536];  // of a number or of a decoded string; otherwise empty
 };
 
-// What the callback is told. An object or array is reported with the depth of the place that it
-// stands in, and its contents with a depth of one more.
+// The events that the callback gets. The members or elements of an object or array are reported
+// with a depth that is greater by 1 than that of the object or array itself.
 enum JsonEvent : int32_t {
   kJsonObjectStart = 1,
   kJsonObjectEnd = 2,
@@ -66,9 +66,9 @@ enum JsonEvent : int32_t {
 
 struct JsonParseInfo;
 
-// Hears of each event. `entry` is the index, in its level, of the filter's entry that has matched.
-// `index` is the item's place in the array around it, or -1 if that is an object. A negative result
-// ends the parse.
+// Called for each event. `entry` is the index, in its level, of the filter's entry that has
+// matched. `index` is the item's index if it is in an array, or -1 if it is in an object. A
+// negative result ends the parse.
 using JsonParseCallback = int32_t (*)(JsonParseInfo* info, int32_t event, uint32_t depth,
                                       uint32_t entry, const char* name, const JsonValueElm* value,
                                       int32_t index, void* user);
@@ -118,7 +118,7 @@ int32_t kroYnJsonParseInit(JsonParseInfo* info, const JsonDef* def, JsonParseCal
 // Parses the next chunk of the text. After the end of one document it looks for the next.
 //
 // Fails with the callback's result if that is negative, and with KRO_YN_UTIL_ERROR_PARSER_FAILED if
-// objects and arrays are nested more than 16 deep, skipped ones too. `info` then needs a new
+// objects and arrays are nested more than 16 deep, including skipped ones. `info` then needs a new
 // kroYnJsonParseInit.
 int32_t kroYnJsonParse(JsonParseInfo* info, const char* text, int32_t length);
 

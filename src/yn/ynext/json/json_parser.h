@@ -1,5 +1,5 @@
-// The streaming parser of json_parse.h as a class. It calls the functions of a handler, and an
-// entry without a name matches every member, as with kroYnJsonParse2.
+// The streaming parser of json_parse.h as a class. It calls the functions of a handler. A filter's
+// entry without a name matches every member, as in kroYnJsonParse2.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ class JsonParser : public Object {
  public:
   using ValueType = JsonValueType;
 
-  // Hears of what the parser finds. The first two arguments of every function are the depth and the
+  // Receives what the parser finds. The first two arguments of every function are the depth and the
   // index of the filter's entry that has matched. A negative result ends the parse.
   class EventHandler {
    public:
@@ -40,7 +40,7 @@ class JsonParser : public Object {
   int32_t Init(const JsonDef* def, EventHandler* eventHandler);
   // Parses the next chunk of the text.
   int32_t Parse(const char* text, uint32_t length);
-  // Parses all that `reader` gives until its end. `handle` can cancel the reading.
+  // Reads from `reader` to its end, and parses everything. `handle` can cancel the reading.
   int32_t Parse(Handle* handle, StreamReader* reader);
 
  private:

@@ -9,7 +9,7 @@
 
 namespace kro::yn {
 
-// `text` may lie in this object, so the old text is freed last.
+// `text` may be a part of the old text, which is therefore freed last.
 bool JsonValue::Text::Assign(const KroYnAllocator* allocator, std::string_view text) {
   Text old = *this;
   char* copy = short_;
@@ -48,8 +48,8 @@ JsonValue* JsonValue::Clone(const KroYnAllocator* allocator) const {
   return clone != nullptr && clone->CopyFrom(this) ? clone.release() : nullptr;
 }
 
-// Copies `other` into this value, which is empty and no part of `other`. If `other` is null, the
-// value stays empty.
+// Copies `other` into this value, which has to be empty and not a part of `other`. If `other` is
+// null, the value stays empty.
 bool JsonValue::CopyFrom(const JsonValue* other) {
   if (other == nullptr) return true;
   m_type = other->m_type;
@@ -72,9 +72,9 @@ void JsonValue::TakeContent(JsonValue& other) {
   for (JsonValue* child = first_; child != nullptr; child = child->next_) child->parent_ = this;
 }
 
-// Puts a value into a tree. All changes of a tree go this way, so that a lack of memory changes
-// nothing: `make(JsonValue&)` first fills a new value of that type, and only then `place()` says
-// where its content goes.
+// Puts a value into a tree. If there is no memory, the tree doesn't change: `make(JsonValue&)`
+// first fills a new value of that type, and only then does `place()` return the value in the tree
+// that gets its content.
 int32_t JsonValue::Store(ValueType type, auto make, auto place, JsonValue** stored) {
   JsonValue value(allocator_, type);
   JsonValue* target = make(value) ? place() : nullptr;

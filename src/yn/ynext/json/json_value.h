@@ -1,11 +1,12 @@
 // JSON documents as trees. One thread at a time uses a tree.
 //
 // A container owns what it holds, and copies what is put into it. All memory comes from the value's
-// allocator. If that has no more, a call gives KRO_YN_EXT_ERROR_OUT_OF_MEMORY and changes nothing.
+// allocator. If that has no more, a call returns KRO_YN_EXT_ERROR_OUT_OF_MEMORY and changes
+// nothing.
 //
-// Most operations are for values of one type, and end the process if the value has another type. So
-// ask a value that came from outside for its type first: GetString, GetObject and so on return null
-// if the value is something else.
+// Most operations are for values of one type, and end the process if the value has another type. If
+// a value came from outside, check its type first: GetString, GetObject and so on return null if
+// the value has another type.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +17,8 @@
 
 namespace kro::yn {
 
-// There is only one class, because a value can change its type. The other names are aliases. They
-// say which of the operations a value is meant for.
+// There is only one class, because a value can change its type. The other names are aliases, which
+// show the type that a value is expected to have.
 class JsonValue;
 using JsonNull = JsonValue;
 using JsonBool = JsonValue;
@@ -37,7 +38,7 @@ class JsonValue : public Object {
     TYPE_OBJECT,
   };
 
-  // Makes a value of that type: false, 0 or empty.
+  // Creates a value of that type: null, false, 0 or empty.
   JsonValue(const KroYnAllocator* allocator, ValueType type)
       : allocator_(allocator), m_type(type) {}
   ~JsonValue() override;
@@ -57,7 +58,7 @@ class JsonValue : public Object {
 
   // ---- Copies of a value whose type is known
   //
-  // `other` has to be of the type that the function's name says. Null stands for that type's empty
+  // `other` must have the type that is in the function's name. Null stands for that type's empty
   // value: false, 0, "", [] or {}.
 
   int32_t SetBool(const JsonBool* other) { return SetAs(TYPE_BOOL, other); }
@@ -109,7 +110,7 @@ class JsonValue : public Object {
   // ---- Strings
 
   const char* GetStr() const;
-  // Copies the string. Gives KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL if it doesn't fit with its NUL.
+  // Copies the string. Returns KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL if it doesn't fit with its NUL.
   int32_t GetStr(char* buffer, uint32_t size) const;
 
   // ---- Arrays
@@ -117,13 +118,13 @@ class JsonValue : public Object {
   // Appends a copy of `item`. `added`, which may be null, gets the copy.
   int32_t AddItem(const JsonValue* item, JsonValue** added = nullptr);
   int32_t GetItemNum() const;
-  // Gives KRO_YN_EXT_ERROR_OUT_OF_RANGE if there is no item with that index.
+  // Returns KRO_YN_EXT_ERROR_OUT_OF_RANGE if there is no item with that index.
   int32_t GetItem(int32_t index, const JsonValue** item) const;
   int32_t GetItem(int32_t index, JsonValue** item);
 
   // ---- Objects
   //
-  // Upper and lower case count in names. A member that is set again keeps its place.
+  // Names are case-sensitive. A member that is set again keeps its position.
 
   // Sets a member to a copy of `value`. `added`, which may be null, gets the copy.
   int32_t SetField(const char* name, const JsonValue* value, JsonValue** added = nullptr);
@@ -134,8 +135,8 @@ class JsonValue : public Object {
   int32_t SetField(const char* name, int64_t number, JsonNumber** added = nullptr);
   int32_t SetField(const char* name, uint64_t number, JsonNumber** added = nullptr);
   int32_t GetFieldNum() const;
-  // Returns the member at that place, counted from 0, or null if there is none. `name`, which may
-  // be null, gets the member's name.
+  // Returns the member at that position, counted from 0, or null if there is none. `name`, which
+  // may be null, gets the member's name.
   const JsonValue* GetField(int32_t index, const char** name) const;
   // Returns the member of that name, or null if there is none.
   const JsonValue* GetField(const char* name) const;
@@ -145,8 +146,8 @@ class JsonValue : public Object {
   friend class JsonDocBuilder;
   friend class JsonDocParser;
 
-  // A text that lies in the object itself if it is short, as most names and values are. A longer
-  // one gets a block of memory.
+  // A text. If it is short, as most names and values are, it is stored in the object itself. A
+  // longer one gets a block of memory.
   class Text {
    public:
     bool Assign(const KroYnAllocator* allocator, std::string_view text);

@@ -5,7 +5,7 @@
 namespace {
 
 // Finds the member "code" of the root's member "error". The filter has no entry for the root
-// itself, so "error" stands in its first level.
+// itself, so "error" is in its first level.
 constexpr JsonDefEntry kError[] = {{kJsonMember, "error", 1}, kJsonDefEnd};
 constexpr JsonDefEntry kCode[] = {{kJsonMember, "code", 0}, kJsonDefEnd};
 constexpr const JsonDefEntry* kLevels[] = {kError, kCode};
@@ -13,7 +13,7 @@ constexpr JsonDef kFilter = {kLevels, 2};
 
 int32_t OnEvent(JsonParseInfo*, int32_t event, uint32_t depth, uint32_t, const char* name,
                 const JsonValueElm* value, int32_t, void* result) {
-  // A value without a name is an element of an array in "error", and no code.
+  // A value without a name is an element of an array in "error", and not a code.
   if (event != kJsonValue || depth != 1 || name == nullptr) return 0;
   int32_t code;
   if (value->type != kJsonNumber || kroYnStrToInt32(value->text, &code, 10, nullptr) < 0 ||

@@ -8,13 +8,13 @@
 
 // Returns the error code for a refusal. It is KRO_YN_SERVER_ERROR_CODE plus the code in the body.
 // If the body has no code of up to 24 bits, it is KRO_YN_SERVER_ERROR_STATUS plus the HTTP status.
-// A code from 0xc00000 on and a status outside 100 to 599 give KRO_YN_SERVER_ERROR_UNKNOWN. `body`
-// may be null.
+// If the code is 0xc00000 or more, or the status isn't between 100 and 599, it is
+// KRO_YN_SERVER_ERROR_UNKNOWN. `body` may be null.
 int32_t kroYnServerErrorJsonGetErrorCode(int32_t status, const char* body, uint32_t length);
 
 namespace kro::yn {
 
-// Returns the error code for the `code` of a server that has sent it in another form. It is
+// Returns the error code for a `code` that a server has sent in another form. It is
 // KRO_YN_SERVER_ERROR_CODE plus `code`, or KRO_YN_SERVER_ERROR_UNKNOWN if `code` is out of range.
 int32_t ServerErrorOfCode(int64_t code);
 
@@ -28,6 +28,6 @@ struct KroYnServerErrorJsonResult {
 // Prepares `info` to find the code in a body that comes in chunks. `result` gets the code, so it
 // has to last until the last chunk.
 int32_t kroYnServerErrorJsonParseInit(JsonParseInfo* info, KroYnServerErrorJsonResult* result);
-// Takes the next chunk of the body. Gives KRO_YN_SERVER_ERROR_JSON_INVALID for a code that is no
+// Parses the next chunk of the body. Returns KRO_YN_SERVER_ERROR_JSON_INVALID if the code isn't a
 // number of up to 24 bits.
 inline constexpr auto kroYnServerErrorJsonParse = kroYnJsonParse;

@@ -1,6 +1,6 @@
-// Allocator records, through which everything in the online platform library gets its memory. A
-// record is known by its address, so it has to stay in place until all that was allocated through
-// it is freed.
+// Allocator records, through which everything in the online platform library gets its memory.
+// Objects keep a pointer to their record, so it has to stay at its address until everything that
+// was allocated through it is freed.
 #pragma once
 
 #include <cstddef>
@@ -9,8 +9,8 @@
 #include <memory_resource>
 
 // The three functions of an allocator, and the argument that each of them gets. Blocks are aligned
-// to 16 bytes. A function returns null if there is no memory; a block that could not grow then
-// stays as it was.
+// to 16 bytes. A function returns null if there is no memory. A block that couldn't grow is
+// unchanged.
 struct KroYnAllocator {
   void* (*malloc)(size_t size, void* argument);
   void* (*realloc)(void* block, size_t size, void* argument);
@@ -24,7 +24,7 @@ struct KroYnAllocator {
   }
 };
 
-// An allocator record that also says which result code a call returns when there is no memory.
+// An allocator record together with the result code that calls return if it has no memory.
 struct KroYnAllocatorEx : KroYnAllocator {
   int32_t no_memory_error;
 };
@@ -46,8 +46,8 @@ namespace kro::yn {
 //   AllocatorResource resource(allocator);
 //   std::pmr::vector<int> numbers(&resource);
 //
-// It has to outlive what uses it. It throws std::bad_alloc if the record has no memory;
-// common_lib/frame/no_memory.h turns that into a result code.
+// The resource has to outlive whatever uses it. It throws std::bad_alloc if the record has no
+// memory; common_lib/frame/no_memory.h turns that into a result code.
 class AllocatorResource final : public std::pmr::memory_resource {
  public:
   explicit constexpr AllocatorResource(const KroYnAllocator* allocator) : allocator_(allocator) {}

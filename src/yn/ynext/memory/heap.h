@@ -1,8 +1,9 @@
-// Heaps of a fixed size. There are three kinds: a KroYnHeap lies in the caller's block of memory, a
+// Heaps of a fixed size. There are three kinds: a KroYnHeap uses the caller's block of memory, a
 // KroYnMemoryHeap gets its own block, and the global heap belongs to the library.
 //
-// Any thread may allocate and free at any time. A heap that has not been made, or is destroyed,
-// acts like a full one. What is still allocated when a heap is destroyed goes with it.
+// Any thread may allocate and free at any time. A heap that hasn't been created yet, or has been
+// destroyed, acts like a full one. Destroying a heap invalidates every block that is still
+// allocated from it.
 #pragma once
 
 #include <cstddef>
@@ -17,7 +18,7 @@ struct KroYnHeap {
   platform::SharedSpace space;
 };
 
-// Makes a heap over `block`. Gives KRO_YN_ARCH_ERROR_HEAP if the block is too small to manage. The
+// Creates a heap in `block`. Returns KRO_YN_ARCH_ERROR_HEAP if the block is too small for one. The
 // name isn't used.
 int32_t kroYnHeapInit(KroYnHeap* heap, void* block, uint32_t size, const char* name);
 void kroYnHeapDestroy(KroYnHeap* heap);
@@ -38,8 +39,8 @@ struct KroYnKernelMemory {
   void* address = nullptr;
 };
 
-// Allocates a block. Its alignment is always 16, whatever is asked for. `address`, which may be
-// null, gets the block's address. Gives KRO_YN_ARCH_ERROR_NO_BLOCK if there is no memory.
+// Allocates a block with malloc; `alignment` is ignored. `address`, which may be null, gets the
+// block's address. Returns KRO_YN_ARCH_ERROR_NO_BLOCK if there is no memory.
 int32_t kroYnAllocateKernelMemoryWithAlignment(uint32_t size, uint32_t alignment, void** address,
                                                KroYnKernelMemory* memory);
 inline constexpr auto kroYnAllocateKernelMemoryNoAlignment = kroYnAllocateKernelMemoryWithAlignment;
@@ -51,8 +52,8 @@ struct KroYnMemoryHeap {
   KroYnHeap heap;
 };
 
-// Makes a heap of twice the `size` that is asked for. The sizes in this system were chosen for
-// 32-bit pointers, so every named heap is doubled.
+// Creates a heap of twice the given `size`. The sizes in this system were chosen for 32-bit
+// pointers, so every named heap is doubled.
 int32_t kroYnMemoryHeapInit(KroYnMemoryHeap* heap, uint32_t size, const char* name);
 void kroYnMemoryHeapDestroy(KroYnMemoryHeap* heap);
 // Fills `allocator` with a record that allocates from the heap.
@@ -62,20 +63,19 @@ void kroYnMemoryHeapGetAllocator(KroYnMemoryHeap* heap, KroYnAllocator* allocato
 void kroYnMemoryHeapGetAllocatorEx(KroYnMemoryHeap* heap, int32_t no_memory_error,
                                    KroYnAllocatorEx* allocator);
 
-// Starts the library: the first call makes the global heap, of 512 KiB.
+// Starts the library: the first call creates the global heap, of 512 KiB.
 int32_t kroYnArchInit();
 // Undoes one kroYnArchInit. The last call destroys the global heap.
 void kroYnArchTerm();
 
-// Makes the global heap. kroYnArchInit does this for everybody who needs the heap.
+// Creates the global heap. Call kroYnArchInit instead, which does this if it is necessary.
 int32_t kroYnGlobalHeapInit(uint32_t size);
 void kroYnGlobalHeapTerm();
 // Returns the record of the global heap. The record always exists, even while the heap doesn't.
 KroYnAllocator* kroYnGlobalHeapGetAllocator();
-// Returns the record of the global heap as one that names a result code:
-// KRO_YN_ERROR_OUT_OF_MEMORY.
+// Returns the record of the global heap together with its result code, KRO_YN_ERROR_OUT_OF_MEMORY.
 KroYnAllocatorEx* kroYnGlobalHeapGetAllocatorEx();
-// Returns the global heap as the standard containers want it.
+// Returns the global heap in the form that the standard containers use.
 std::pmr::memory_resource* kroYnGlobalHeapGetResource();
 
 void* _kroYnMallocImpl(size_t size);

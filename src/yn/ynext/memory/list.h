@@ -1,5 +1,5 @@
-// A doubly linked list that gets its memory from an allocator record. If there is no memory, it
-// says so and doesn't throw. One thread at a time uses it.
+// A doubly linked list that gets its memory from an allocator record. If there is no memory,
+// push_back returns null and doesn't throw. One thread at a time uses it.
 #pragma once
 
 #include <list>
@@ -21,8 +21,8 @@ class List {
   List(const List&) = delete;
   List& operator=(const List&) = delete;
 
-  // Appends a copy of `value` and returns it. Returns null if there is no memory, and the list is
-  // then as it was.
+  // Appends a copy of `value` and returns it. If there is no memory, returns null and leaves the
+  // list unchanged.
   T* push_back(T value) {
     try {
       return &elements_.emplace_back(std::move(value));
@@ -37,7 +37,7 @@ class List {
     return elements_.erase(position);
   }
   void pop_front() { erase(begin()); }
-  // Removes the elements for which `condition` is true, and returns how many they were.
+  // Removes the elements for which `condition` is true, and returns their number.
   size_t remove_if(auto condition) { return elements_.remove_if(condition); }
   void clear() { elements_.clear(); }
 

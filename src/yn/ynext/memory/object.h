@@ -15,7 +15,8 @@ class Object {
  public:
   virtual ~Object() = default;
 
-  // Returns null if there is no memory. `new` then gives null, and no constructor runs.
+  // Returns null if there is no memory. In that case, the result of `new` is null too, and no
+  // constructor runs.
   static void* operator new(size_t size, const KroYnAllocator& allocator) noexcept;
   static void* operator new[](size_t size, const KroYnAllocator& allocator) noexcept;
 

@@ -22,7 +22,7 @@ class RefObject : public Object {
  public:
   // Adds a user and returns the new count.
   int32_t AddRef() { return ++count_; }
-  // Takes one user away and returns the new count. At 0 the object is deleted.
+  // Removes a user and returns the new count. If that is 0, the object is deleted.
   int32_t Release();
 
  private:

@@ -24,14 +24,14 @@ class RingBuf : public Object {
   uint32_t GetDataSize() const { return size_; }
   uint32_t GetFreeSize() const { return capacity_ - size_; }
 
-  // Writes all the data. If there is not enough room, it writes nothing and gives
+  // Writes all the data. If there is not enough room, it writes nothing and returns
   // KRO_YN_EXT_ERROR_RING_NO_ROOM.
   int32_t Write(const void* data, uint32_t size);
-  // Reads `size` bytes and removes them. If there are fewer, it reads nothing and gives
+  // Reads `size` bytes and removes them. If there are fewer, it reads nothing and returns
   // KRO_YN_EXT_ERROR_RING_NO_DATA. A null `data` only removes them.
   int32_t Read(void* data, uint32_t size);
-  // Copies `size` bytes from `offset` on and leaves them in the ring. Gives
-  // KRO_YN_EXT_ERROR_RING_NO_ROOM if not all of them are there.
+  // Copies `size` bytes from `offset` on and leaves them in the ring. Returns
+  // KRO_YN_EXT_ERROR_RING_NO_ROOM if the ring doesn't hold all of them.
   int32_t Peek(uint32_t offset, void* data, uint32_t size) const;
 
   // ---- Access without a copy
@@ -39,16 +39,16 @@ class RingBuf : public Object {
   // Returns the next free piece of the storage and its size, or null if the ring is full. An empty
   // ring offers its whole storage as one piece.
   uint8_t* CheckoutForWrite(uint32_t* size);
-  // Says how many bytes have been written into the piece that CheckoutForWrite gave.
+  // Adds the `size` bytes that the caller has written into the piece from CheckoutForWrite.
   void CheckinForWrite(uint32_t size);
-  // Returns the next stored bytes that lie in one piece, and their number. Returns null if the ring
-  // is empty.
+  // Returns the address of the oldest bytes, and gives the number of bytes that are in one piece
+  // there. Returns null if the ring is empty.
   uint8_t* CheckoutForRead(uint32_t* size);
-  // Removes as many of those bytes as the caller has used.
+  // Removes the `size` oldest bytes, which the caller has used.
   void CheckinForRead(uint32_t size);
 
  protected:
-  // Returns where in the storage the byte lies that is `offset` bytes after the oldest.
+  // Returns the position in the storage of the byte that is `offset` bytes after the oldest.
   uint32_t Position(uint32_t offset) const { return (uint64_t{start_} + offset) % capacity_; }
 
   uint8_t* storage_ = nullptr;

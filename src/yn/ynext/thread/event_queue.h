@@ -1,7 +1,7 @@
 // A queue of records that all have the same size. Any number of threads may put records in and take
 // them out. Records are copied as bytes.
 //
-// Time limits are in microseconds, and 0 means none. A call that runs out of time gives
+// Time limits are in microseconds, and 0 means none. A call that runs out of time returns
 // KRO_YN_ARCH_ERROR_TIMED_OUT.
 #pragma once
 
@@ -29,19 +29,20 @@ class EventQueue : public Object {
   bool IsInit() const;
   bool IsEmpty() const;
 
-  // Appends a record, and waits while the queue is full. Gives KRO_YN_EXT_ERROR_INVALID_ARGUMENT if
-  // `size` is not the size of the queue's records, or without Init. Gives KRO_YN_EXT_ERROR_ABORTED
-  // while this side is aborted, even if there is room.
+  // Appends a record, and waits while the queue is full. Returns KRO_YN_EXT_ERROR_INVALID_ARGUMENT
+  // if `size` is not the size of the queue's records, or if Init hasn't been called. Returns
+  // KRO_YN_EXT_ERROR_ABORTED while this side is aborted, even if there is room.
   int32_t Enqueue(const void* record, uint32_t size, uint32_t timeout_us);
   // Takes the oldest record, and waits while the queue is empty. Its errors are those of Enqueue:
-  // it gives KRO_YN_EXT_ERROR_ABORTED while its side is aborted, even if there are records.
+  // it returns KRO_YN_EXT_ERROR_ABORTED while its side is aborted, even if there are records.
   int32_t Dequeue(void* record, uint32_t size, uint32_t timeout_us);
-  // Takes the oldest record without waiting, also while the queue is aborted. Gives
+  // Takes the oldest record without waiting, even while the queue is aborted. Returns
   // KRO_YN_EXT_ERROR_EMPTY if there is none.
   int32_t TryDequeue(void* record, uint32_t size);
 
-  // Ends the waits on the given sides and refuses further calls there, until ClearAbort. `sides` is
-  // made of the constants above. The records stay in the queue.
+  // Ends the calls that are waiting on the given sides, and refuses further calls there until
+  // ClearAbort. `sides` is kAbortEnqueue, kAbortDequeue or kAbortBoth. The records stay in the
+  // queue.
   int32_t Abort(uint16_t sides);
   void ClearAbort(uint16_t sides);
 

@@ -22,7 +22,7 @@ class CAPABILITY("mutex") Mutex : public Object {
   int32_t Destroy();
   bool IsInit() const { return initialized_; }
 
-  // Always returns 0. Any failure, such as locking a mutex twice that is not recursive, ends the
+  // Always returns 0. Any failure, such as locking a mutex twice if it isn't recursive, ends the
   // process.
   int32_t Lock() ACQUIRE();
   // Always returns 0. Any failure ends the process.
@@ -41,11 +41,11 @@ class Cond : public Object {
   void Destroy() { mutex_ = nullptr; }
   bool IsInit() const { return mutex_ != nullptr; }
 
-  // Waits for a signal, for at most `timeout_us` microseconds; 0 means without limit. Gives
-  // KRO_YN_ARCH_ERROR_TIMED_OUT when the time has run out.
+  // Waits for a signal, for at most `timeout_us` microseconds; 0 means without limit. Returns
+  // KRO_YN_ARCH_ERROR_TIMED_OUT if the time runs out.
   //
-  // The caller has locked the mutex exactly once. It may wake without a signal, so it then tests
-  // again what it waits for.
+  // The caller must have locked the mutex exactly once. The wait may end without a signal, so the
+  // caller has to check again whether it still has to wait.
   int32_t Wait(uint32_t timeout_us);
   int32_t Signal() { return kroYnCondSignal(&condition_); }
   int32_t SignalAll() { return kroYnCondSignalAll(&condition_); }

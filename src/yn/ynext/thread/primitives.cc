@@ -6,7 +6,7 @@
 
 namespace {
 
-// Gives a KroYnMutex the form that a condition expects. It keeps the first failure.
+// Gives a KroYnMutex the form that a condition expects, and stores the first failure.
 class CAPABILITY("mutex") HeldMutex {
  public:
   explicit HeldMutex(KroYnMutex* mutex) : mutex_(mutex) {}

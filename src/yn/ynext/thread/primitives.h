@@ -1,6 +1,6 @@
 // Atomic numbers, mutexes, conditions and threads as plain functions. Unless a function's comment
-// says otherwise, its result codes are those of system/kernel/error.h. Only a thread keeps the name
-// that it is given.
+// says otherwise, its result codes are those of system/kernel/error.h. Names are used only for
+// threads.
 #pragma once
 
 #include <pthread.h>
@@ -39,15 +39,15 @@ inline constexpr auto kroYnLwMutexLock = kroYnMutexLock;
 inline constexpr auto kroYnLwMutexTryLock = kroYnMutexTryLock;
 inline constexpr auto kroYnLwMutexUnlock = kroYnMutexUnlock;
 
-// A condition needs no preparation and owns nothing. So kroYnCondInit and kroYnCondDestroy do
+// A condition needs no preparation and owns nothing, so kroYnCondInit and kroYnCondDestroy do
 // nothing.
 using KroYnCond = platform::Condition;
 
 inline int32_t kroYnCondInit(KroYnCond*, const char*, uint32_t) { return 0; }
 inline int32_t kroYnCondDestroy(KroYnCond*) { return 0; }
 int32_t kroYnCondWait(KroYnCond* condition, KroYnMutex* mutex);
-// Waits for at most `timeout_us` microseconds; 0 means without limit. Gives
-// KRO_YN_ARCH_ERROR_TIMED_OUT when the time has run out.
+// Waits for at most `timeout_us` microseconds; 0 means without limit. Returns
+// KRO_YN_ARCH_ERROR_TIMED_OUT if the time runs out.
 int32_t kroYnCondTimedwait(KroYnCond* condition, KroYnMutex* mutex, uint32_t timeout_us);
 int32_t kroYnCondSignal(KroYnCond* condition);
 int32_t kroYnCondSignalAll(KroYnCond* condition);
@@ -64,8 +64,8 @@ int32_t kroYnThreadGetId(int32_t* id);
 
 namespace kro::yn {
 
-// Returns when a time limit that begins now runs out. 0 means that it never does, as everywhere in
-// this library.
+// Returns the end of a time limit that begins now. If the limit is 0, it never ends, as everywhere
+// in this library.
 platform::Deadline DeadlineOf(uint32_t timeout_us);
 
 }  // namespace kro::yn

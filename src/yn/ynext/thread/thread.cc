@@ -30,7 +30,7 @@ int32_t Thread::Start() {
     static_cast<Thread*>(self)->DoThreadMain();
     return nullptr;
   };
-  const State before = m_state.exchange(STATE_RUNNING);  // before the thread can ask
+  const State before = m_state.exchange(STATE_RUNNING);  // before the thread can call IsRunning
   const int32_t result = kroYnCreateThread(&thread_, entry, this, param_.priority,
                                            param_.stack_size, param_.affinity, param_.name);
   if (result < 0) m_state = before;

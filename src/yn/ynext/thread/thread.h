@@ -2,10 +2,10 @@
 //
 //   none -Init-> initialised -Start-> running -Join-> joined -Start-> running ...
 //
-// Start and Join end the process if the thread is in another state than the picture shows. This
-// class has no way to stop a running thread: the subclass has to make ThreadMain return, and to
-// call Join before its own members are destroyed. One owner makes the calls. IsInit, IsRunning and
-// GetResult may be called from any thread.
+// Start and Join end the process if the thread isn't in one of the states shown above. This class
+// has no way to stop a running thread: the subclass has to make ThreadMain return, and to call Join
+// before its own members are destroyed. One owner makes the calls. IsInit, IsRunning and GetResult
+// may be called from any thread.
 #pragma once
 
 #include <atomic>
@@ -27,7 +27,7 @@ class Thread : public Object {
 
   ~Thread() override { Destroy(); }
 
-  // Stores the settings for Start. It keeps 31 characters of the name.
+  // Stores the settings for Start. The name is cut off after 31 characters.
   int32_t Init(const Param* param);
   int32_t Init(const char* name, int32_t priority, uint32_t stack_size, uint64_t affinity);
   // Waits for a running thread to return, and forgets the settings.

@@ -5,7 +5,7 @@
 //                      `-Cancel---------> canceled -> Finish on the cancelling thread, deletion
 //
 // Each item that Enqueue has accepted gets exactly one call of Finish. Any thread may call Enqueue,
-// Cancel and CancelAll at any time, also from Run and Finish. All other calls are for the queue's
+// Cancel and CancelAll at any time, even from Run and Finish. All other calls are for the queue's
 // owner, and must not come from the worker.
 #pragma once
 
@@ -29,7 +29,7 @@ enum WorkItemStatus : int32_t {
   WORK_ITEM_STATUS_DONE = 6,
 };
 
-// One item of work. A subclass says what it does.
+// One item of work. A subclass defines what it does.
 class WorkItem : public Object {
  public:
   // The item keeps the pointer, so the name has to outlive it.
@@ -42,19 +42,19 @@ class WorkItem : public Object {
   int32_t GetId() const { return id_; }
 
  protected:
-  // Is called when somebody cancels the item, with the queue's lock held. So it must not call the
+  // Called when the item is cancelled. The queue's lock is held, so this function must not call the
   // queue. This version ends an item that is still pending, with the result `error`, and does
-  // nothing to a running one. A subclass may override it to make Run return early, and then calls
+  // nothing to a running one. A subclass may override it to make Run return early, but has to call
   // this version too.
   virtual void Cancel(int32_t error);
-  // Does the work. No lock is held meanwhile.
+  // Does the work. No lock is held during the call.
   virtual int32_t Run() = 0;
-  // Hears how the item has ended: with the result of Run, or with the error of a cancellation that
-  // came before it ran. No lock is held meanwhile.
+  // Called when the item has ended. `result` is the result of Run, or the error of a cancellation
+  // that came before the item ran. No lock is held during the call.
   virtual void Finish(int32_t result) = 0;
 
-  // Returns the item's status. Only Cancel may ask, since it runs with the lock that guards the
-  // status.
+  // Returns the item's status. Only Cancel may call this, since it runs with the lock that guards
+  // the status.
   WorkItemStatus GetStatus() const { return status_; }
 
  private:
@@ -76,8 +76,8 @@ class WorkQueue : public Object {
   int32_t Init(const char* name, int32_t priority, uint32_t stack_size, uint64_t affinity) {
     return worker_.Init(name, priority, stack_size, affinity);
   }
-  // Refuses new items, cancels those that it has with KRO_YN_EXT_ERROR_UNKNOWN, and waits for the
-  // running one.
+  // Refuses new items, cancels all items with KRO_YN_EXT_ERROR_UNKNOWN, and waits for the running
+  // one.
   void Destroy();
 
   // Starts the worker. Items can be queued from then on.
@@ -91,17 +91,17 @@ class WorkQueue : public Object {
 
   // Queues `item` under an id of the caller's choice. If the result is 0, the item belongs to the
   // queue, and may already be deleted when the call returns. After a failure it still belongs to
-  // the caller. Gives KRO_YN_EXT_ERROR_NOT_STARTED if the queue takes no items, and
-  // KRO_YN_EXT_ERROR_ID_IN_USE if the id is taken.
+  // the caller. Returns KRO_YN_EXT_ERROR_NOT_STARTED if the queue takes no items, and
+  // KRO_YN_EXT_ERROR_ID_IN_USE if another item has the id.
   int32_t Enqueue(int32_t id, WorkItem* item);
-  // Cancels the item with that id. Gives KRO_YN_EXT_ERROR_ID_NOT_FOUND if there is none, or if its
-  // Finish has already begun.
+  // Cancels the item with that id. Returns KRO_YN_EXT_ERROR_ID_NOT_FOUND if there is none, or if
+  // its Finish has already begun.
   int32_t Cancel(int32_t id, int32_t error);
   // Cancels every item, and always returns 0.
   int32_t CancelAll(int32_t error);
 
   // Returns the item with that id, or null if there is none. The worker may delete the item at any
-  // moment, so the caller has to know that it can't end yet.
+  // moment, so the caller must be sure that the item can't end yet.
   WorkItem* GetItemById(int32_t id);
 
  private:
@@ -132,7 +132,7 @@ class WorkQueue : public Object {
 
   mutable base::Mutex mutex_;
   platform::Condition changed_;
-  bool open_ GUARDED_BY(mutex_) = false;  // from Start until a stop is asked for
+  bool open_ GUARDED_BY(mutex_) = false;  // from Start until Stop or Destroy
   Chain pending_ GUARDED_BY(mutex_);
   WorkItem* running_ GUARDED_BY(mutex_) = nullptr;
   WorkerThread worker_{*this};

@@ -51,7 +51,7 @@ int32_t Arm(KroYnCalloutCtx& context, KroYnCalloutEntry& entry, uint32_t delay_u
 }
 
 // Takes the entry off the list and returns true if it was there. If it was the first, the thread is
-// woken, or it would wake later for nothing.
+// woken now, because it would otherwise wake later for nothing.
 bool Disarm(KroYnCalloutCtx& context, const KroYnCalloutEntry& entry) REQUIRES(context.mutex) {
   if (context.armed.first() == &entry) context.changed.NotifyOne();
   return context.armed.Remove(entry);
@@ -128,7 +128,7 @@ Callout::~Callout() {
   base::Lock hold(context_.mutex);
   StopLocked();
   // A handler may destroy its own callout. The next callout may then get the same address, and must
-  // not be taken for the one that is running.
+  // not be mistaken for the one that is running.
   if (context_.running == &entry_) context_.running = nullptr;
 }
 
@@ -136,8 +136,8 @@ int32_t Callout::Start(uint32_t delay_us, Handler* handler) {
   if (handler == nullptr) return KRO_YN_EXT_ERROR_INVALID_ARGUMENT;
   base::Lock hold(context_.mutex);
   StopLocked();
-  // Another thread is waiting in Stop and would undo this start. If the handler went on restarting
-  // the timer, that thread might never get its turn.
+  // Another thread is waiting in Stop and would undo this start. If the handler kept restarting the
+  // timer, that thread might never get its turn.
   if (waiting_to_stop_ > 0) return 0;
   fired_ = false;
   const int32_t result = Arm(context_, entry_, delay_us, CalloutFunc, this);
@@ -160,7 +160,7 @@ void Callout::StopLocked() {
   handler_ = nullptr;
 }
 
-// After the handler's return the callout may be gone, so nothing here uses it any more.
+// The handler may destroy the callout, so nothing here uses it after the handler's return.
 void Callout::CalloutFunc(void* callout) {
   Callout& self = *static_cast<Callout*>(callout);
   self.fired_ = true;

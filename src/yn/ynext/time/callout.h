@@ -3,8 +3,8 @@
 // If two deadlines are equal, the timer that was started last fires first. Delays are in
 // microseconds.
 //
-// Any thread may start and stop a timer, also a handler. Only the owner starts and ends a context,
-// and never from a handler.
+// Any thread may start and stop a timer, even from a handler. Only the owner starts and ends a
+// context, and never from a handler.
 #pragma once
 
 #include <atomic>
@@ -18,8 +18,8 @@
 
 using KroYnCalloutHandler = void (*)(void* argument);
 
-// A timer. The caller provides the record, and leaves it where it is as long as the timer is armed,
-// which means started and not yet fired.
+// A timer. The caller provides the record, and must not move or delete it while the timer is armed,
+// which means that it is started and hasn't fired yet.
 struct KroYnCalloutEntry {
   KroYnCalloutEntry* next;
   KroYnCalloutHandler handler;
@@ -45,11 +45,11 @@ int32_t kroYnCalloutInitCtx(KroYnCalloutCtx* context, const char* name, uint32_t
 // never fire.
 void kroYnCalloutTermCtx(KroYnCalloutCtx* context);
 // Starts a timer, which calls `handler(argument)` after the delay. If the timer is already armed,
-// it gives KRO_YN_ARCH_ERROR_CALLOUT_ALREADY_STARTED and changes nothing.
+// the call returns KRO_YN_ARCH_ERROR_CALLOUT_ALREADY_STARTED and changes nothing.
 int32_t kroYnCalloutStartOnCtx(KroYnCalloutCtx* context, KroYnCalloutEntry* entry,
                                uint32_t delay_us, KroYnCalloutHandler handler, void* argument);
 // Stops a timer. It doesn't wait for a handler that is already running. `removed`, which may be
-// null, tells whether the timer was armed.
+// null, gets 1 if the timer was armed, and otherwise 0.
 int32_t kroYnCalloutStopOnCtx(KroYnCalloutCtx* context, KroYnCalloutEntry* entry, int32_t* removed);
 
 // ---- Timers on the default context, which is otherwise like any other
@@ -85,7 +85,7 @@ class Callout : public Object {
  public:
   class Handler {
    public:
-    // Is called when the timer fires. It may start, stop or destroy its own callout.
+    // Called when the timer fires. It may start, stop or destroy its own callout.
     virtual void onCallout() = 0;
 
    protected:
@@ -100,8 +100,8 @@ class Callout : public Object {
   // as Stop does.
   int32_t Start(uint32_t delay_us, Handler* handler);
   // Stops the timer. When the call returns, the handler isn't running and won't run, even if it has
-  // just started the timer again. So the call waits for a running handler, unless the handler
-  // itself makes it. The caller must not hold a lock that the handler takes.
+  // just started the timer again. The call therefore waits for a running handler, unless the
+  // handler itself makes the call. The caller must not hold a lock that the handler takes.
   void Stop();
 
   // Returns true from Start to Stop, even if the timer has already fired.

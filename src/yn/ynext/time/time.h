@@ -1,4 +1,4 @@
-// Points in time, and a clock that nobody sets.
+// Points in time, and the monotonic clock.
 #pragma once
 
 #include <compare>
@@ -16,15 +16,15 @@ namespace kro::yn {
 struct Time {
   // Reads the clock that the user sets. After a failure `time` is 0.
   static int32_t GetUserClock(Time* time);
-  // Reads the clock that the online service goes by. After a failure `time` is 0.
+  // Reads the time of the online service. After a failure `time` is 0.
   static int32_t GetNetworkClock(Time* time);
 
-  // Gives the seconds since 1970, or KRO_YN_ARCH_ERROR_INVALID_ARGUMENT for "no time".
+  // Gives the seconds since 1970. Returns KRO_YN_ARCH_ERROR_INVALID_ARGUMENT for "no time".
   int32_t ConvertToPosixTime(int64_t* seconds) const;
 
   // ---- Arithmetic
   //
-  // Every function changes the object and returns it. That goes for the operators "+" too.
+  // Every function changes the object and returns it. This is true even for the "+" operators.
 
   Time& AddMicroSeconds(int64_t count) { return Add(count, 1); }
   Time& AddSeconds(int64_t count) { return Add(count, 1'000'000); }
@@ -52,8 +52,8 @@ struct Time {
 
 }  // namespace kro::yn
 
-// Writes a time as RFC 3339 has it, such as "2014-04-05T14:30:00.00Z". `offset` is that of the time
-// zone in minutes. `size` has to be 128 or more.
+// Writes a time in the format of RFC 3339, such as "2014-04-05T14:30:00.00Z". `offset` is the time
+// zone's offset from UTC in minutes. `size` has to be 128 or more.
 int32_t kroYnRtcFormatRFC3339(char* text, uint32_t size, const KroRtcTick* tick, int32_t offset);
 inline constexpr auto kroYnRtcParseRFC3339 = kroRtcParseRFC3339;
 int32_t kroYnRtcConvertToPosixTime(const kro::yn::Time* time, int64_t* seconds);

@@ -14,11 +14,11 @@ int32_t kroYnBase64Encoder(const uint8_t* bytes, char* text, uint32_t count);
 // more room than for kroYnBase64Encoder.
 int32_t kroYnBase64UrlEncoder(const uint8_t* bytes, char* text, uint32_t count);
 
-// Decodes a text and returns the number of bytes. Gives KRO_YN_ARCH_ERROR_BASE64_LENGTH if `bytes`
-// is too small, or if the text is empty or its length is no multiple of four. Gives
+// Decodes a text and returns the number of bytes. Returns KRO_YN_ARCH_ERROR_BASE64_LENGTH if
+// `bytes` is too small, or if the text is empty or its length isn't a multiple of four. Returns
 // KRO_YN_ARCH_ERROR_BASE64_CHARACTER if anything else is wrong with the text.
 int32_t kroYnBase64Decoder(const char* text, uint32_t length, uint8_t* bytes, uint32_t size);
-// Decodes a text from a URL, with or without padding, and returns the number of bytes. Gives
+// Decodes a text from a URL, with or without padding, and returns the number of bytes. Returns
 // KRO_YN_ARCH_ERROR_BASE64_LENGTH if `bytes` is too small, and KRO_YN_ARCH_ERROR_BASE64_CHARACTER
 // for a damaged text.
 int32_t kroYnBase64UrlDecoder(const char* text, uint32_t length, uint8_t* bytes, uint32_t size);

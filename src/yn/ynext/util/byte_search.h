@@ -1,5 +1,5 @@
-// The search for the next byte that means something, such as the quote that ends a string. The
-// parsers and the JSON writer spend most of their time here.
+// Finds the next byte with a special meaning, such as the quote that ends a string. The parsers and
+// the JSON writer spend most of their time here.
 #pragma once
 
 #include <bit>

@@ -9,8 +9,8 @@ namespace {
 
 bool IsContinuation(char byte) { return (byte & 0xc0) == 0x80; }
 
-// Returns how many bytes a sequence has that begins with `lead`. A byte that begins none counts as
-// 1.
+// Returns the length in bytes of a sequence that begins with `lead`, or 1 if no sequence begins
+// with it.
 uint32_t SequenceLength(uint8_t lead) {
   if (lead < 0xc2 || lead > 0xf7) return 1;
   return lead < 0xe0 ? 2 : lead < 0xf0 ? 3 : 4;

@@ -1,5 +1,5 @@
-// Characters in UTF-8: functions to count them, and what the JSON decoder and the XML decoder
-// share.
+// Characters in UTF-8: functions to count them, and the common parts of the JSON decoder and the
+// XML decoder.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +9,11 @@
 #include "base/byte_writer.h"
 #include "yn/ynext/yn_error.h"
 
-// Returns the number of characters. Gives KRO_YN_UTIL_ERROR_INVALID_CHARACTER for broken UTF-8, and
-// for control characters other than tab, line feed and carriage return.
+// Returns the number of characters, or KRO_YN_UTIL_ERROR_INVALID_CHARACTER for broken UTF-8 and for
+// control characters other than tab, line feed and carriage return.
 int32_t kroYnUtilNumChars(const char* text);
-// Gives the place of the character with the number `n`, counted from 0. If the text is shorter,
-// that is the place of its NUL.
+// Gives a pointer to the character with the number `n`, counted from 0, or to the NUL if the text
+// is shorter.
 int32_t kroYnUtilGetNthChar(int32_t n, const char* text, const char** position);
 
 namespace kro::yn {

@@ -1,5 +1,5 @@
-// The part that the JSON parser and the XML parser share. They take their text in chunks, and
-// report the same wherever the text was split.
+// The common part of the JSON parser and the XML parser. They take their text in chunks, and report
+// the same things wherever the text is split.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,13 @@
 namespace kro::yn {
 
 // The beginning of an escape at which a chunk has ended. It is kept for the next chunk, in the
-// caller's record. At first it is all zeros.
+// caller's record. The caller sets it to zeros before the first chunk.
 struct ChunkCarry {
   char bytes[12];  // enough for the longest escape
   uint32_t length;
 };
 
-// The base class of a parser object, which lives as long as the work on one chunk.
+// The base class of a parser object, which exists only while one chunk is parsed.
 class ChunkReader {
  public:
   // Calls `step()`, which reads from `text_`, until the chunk is used up or a step has failed. If

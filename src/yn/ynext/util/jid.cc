@@ -29,7 +29,7 @@ string_view Word(string_view text, string_view others) {
 
 string_view TextOf(const char* part) { return part != nullptr ? part : ""; }
 
-// Stores the three parts if there is a record and a buffer. In any case it measures them.
+// Stores the three parts if there is a record and a buffer. Otherwise, it only measures them.
 int32_t StoreParts(KroYnJid* jid, char* buffer, uint32_t size, uint32_t* needed, string_view user,
                    std::initializer_list<string_view> domain, string_view resource) {
   if (jid == nullptr) buffer = nullptr;

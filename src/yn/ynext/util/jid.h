@@ -7,31 +7,31 @@
 //
 // The functions with a `buffer` store in `needed` how much room the texts take with their NULs.
 // `needed` may be null if there is a buffer. If `buffer` is null, they only measure. If it is too
-// small, they give KRO_YN_UTIL_ERROR_INSUFFICIENT.
+// small, they return KRO_YN_UTIL_ERROR_INSUFFICIENT.
 #pragma once
 
 #include <cstdint>
 
 #include "yn/ynext/util/ids.h"
 
-// The parts of a JID. The texts lie in the buffer that the caller gave together with the record. A
-// part that is missing is an empty text.
+// The parts of a JID. The texts are in the buffer that the caller passed together with the record.
+// A missing part is an empty text.
 struct KroYnJid {
   const char* user;
   const char* domain;
   const char* resource;
 };
 
-// Cuts a JID into its parts.
+// Splits a JID into its parts.
 int32_t kroYnUtilParseJid(KroYnJid* jid, const char* text, char* buffer, uint32_t size,
                           uint32_t* needed);
 // Writes a JID as text.
 int32_t kroYnUtilSerializeJid(const KroYnJid* jid, char* buffer, uint32_t size, uint32_t* needed);
 
-// Makes a user's id of a JID. Gives KRO_YN_UTIL_ERROR_INVALID_JID if it isn't the JID of a user on
-// a console, or if device.conf names no service domain.
+// Converts a JID to a user's id. Returns KRO_YN_UTIL_ERROR_INVALID_JID if it isn't the JID of a
+// user on a console, or if device.conf has no service domain.
 int32_t kroYnUtilJidToYnId(KroYnId* id, const KroYnJid* jid);
-// Makes a JID of a user's id, in the console's environment. Gives KRO_YN_UTIL_ERROR_INVALID_JID if
-// device.conf names no service domain.
+// Converts a user's id to a JID in the console's environment. Returns KRO_YN_UTIL_ERROR_INVALID_JID
+// if device.conf has no service domain.
 int32_t kroYnUtilYnIdToJid(KroYnJid* jid, const KroYnId* id, char* buffer, uint32_t size,
                            uint32_t* needed);
