@@ -1,11 +1,11 @@
-// What MD5, SHA-1 and SHA-256 have in common. They cut the message into blocks of 64 bytes and work
-// each block into a few numbers, the state, which is the digest in the end. The last block is
-// filled up with zeros and the message's length. An `Algorithm` says what differs:
+// What MD5, SHA-1 and SHA-256 have in common. They cut the message into blocks of 64 bytes and mix
+// each block into a few numbers, the state, which becomes the digest at the end. The last block is
+// filled up with zeros and the message's length. An `Algorithm` defines what differs:
 //
 //   kInitialState     the state before the first block
 //   kByteOrder        the byte order of the length and of the digest
 //   kNull, kDamaged   the result codes for a null pointer and for a damaged context
-//   Transform         works blocks into the state
+//   Transform         mixes blocks into the state
 #pragma once
 
 #include <algorithm>
@@ -97,7 +97,7 @@ class BlockDigest {
     context.result_taken = 1;
   }
 
-  // Writes a number to `out` and returns the place behind it.
+  // Writes a number to `out` and returns the place after it.
   template <typename T>
   static uint8_t* Store(T number, uint8_t* out) {
     for (size_t i = 0; i < sizeof(T); ++i) {

@@ -1,5 +1,5 @@
-// HMAC (RFC 2104) with MD5, SHA-1 or SHA-256: a digest that only those can compute who know the
-// key.
+// HMAC (RFC 2104) with MD5, SHA-1 or SHA-256: a digest that can be computed only by those who know
+// the key.
 //
 // The message comes in one call (kroHmacSha256Digest) or in pieces: BlockInit, then BlockUpdate for
 // each piece, then BlockResult. The functions return 0, KRO_HMAC_ERROR_NULL for a null pointer, or

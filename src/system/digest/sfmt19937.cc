@@ -21,7 +21,7 @@ constexpr size_t kBlocks = kWords / 4;
 constexpr size_t kAhead = 122;
 
 // Computes a new block. It depends on the block that it replaces, on the one that is `kAhead`
-// blocks behind that, and on the last two that have been computed.
+// blocks after that, and on the last two that have been computed.
 Value Recursion(Value replaced, Value ahead, Value second_newest, Value newest) {
   constexpr Value kMask = {0xdfffffef, 0xddfecb7f, 0xbffaffff, 0xbffffff6};
   constexpr Bytes kZero = {};

@@ -10,7 +10,8 @@
 #include "base/result.h"
 
 constexpr int32_t KRO_SFMT_ERROR_NULL = base::ErrorCode(0x80490700);
-// kroSfmt19937FillArray32 or kroSfmt19937FillArray64 can't be used now, or not for so many numbers.
+// kroSfmt19937FillArray32 or kroSfmt19937FillArray64 was called with a wrong `count`, or after
+// single numbers had been taken.
 constexpr int32_t KRO_SFMT_ERROR_FILL = base::ErrorCode(0x80490701);
 
 struct KroSfmt19937 {

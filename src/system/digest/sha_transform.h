@@ -7,7 +7,7 @@
 
 namespace digest {
 
-// Works `count` blocks of 64 bytes into the state of a digest (block_digest.h).
+// Mixes `count` blocks of 64 bytes into the state of a digest (block_digest.h).
 using BlockTransform = void(uint32_t* state, const uint8_t* blocks, size_t count);
 
 // One implementation.

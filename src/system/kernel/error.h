@@ -1,8 +1,8 @@
 // The result codes of all functions in system/kernel/.
 //
 // A function that succeeds returns 0, or a value of its own: kroKernelRead returns how many bytes
-// it has read. A function that fails returns 0x80020000 plus the coprocessor's error number. So
-// 0x80020016 is error 0x16, which is platform::kInvalid in platform/errors.h.
+// it has read. A function that fails returns 0x80020000 plus the coprocessor's error number. For
+// example, 0x80020016 is error 0x16, which is platform::kInvalid in platform/errors.h.
 #pragma once
 
 #include <cstdint>

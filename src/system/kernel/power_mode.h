@@ -25,7 +25,7 @@ int32_t kroKernelGetPowerMode(int32_t selector, int32_t* mode);
 // suspended, and a suspended disk can't be switched off: it has to be switched on first.
 int32_t kroKernelSetPowerMode(int32_t selector, int32_t mode);
 
-// What the hardware tells about the console's power. The meaning of the values isn't known here.
+// What the hardware reports about the console's power. The meaning of the values isn't known here.
 struct KroKernelPowerInfo {
   uint32_t value;
   uint8_t byte0;

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // The version of the system software that is running: 1.610.001. Versions are numbers with one
-// hexadecimal digit for each decimal one: two digits before the first dot, then twice three.
+// hexadecimal digit for each decimal one: two before the first dot, and three after each dot.
 constexpr uint32_t kRunningVersion = 0x01610001;
 
 struct KroKernelSwVersion {

@@ -10,8 +10,8 @@ namespace {
 // Held during a request, because the platform takes only one at a time.
 base::Mutex request_lock;
 
-// Makes the request before it does anything else, even before it prints a line. So the main
-// processor boots whatever happens to this process then.
+// Makes the request before it does anything else, even before it prints a line. The main processor
+// therefore boots whatever happens to this process afterwards.
 int32_t BootMain(uint32_t cause, uint16_t length, const void* data) {
   int32_t result = -platform::kBadAddress;
   if (data != nullptr || length == 0) {

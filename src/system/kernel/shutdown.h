@@ -1,22 +1,22 @@
 // Boots the main processor, and reboots or halts the coprocessor, on which this process runs.
 //
-// While the console is in standby, this is the only way in which a service can hand work to the
-// main system: it boots the main processor and says why. The request is written to the file
-// boot_requests of the device (platform/boot.h).
+// While the console is in standby, a service can hand work to the main system only by booting the
+// main processor and saying why. The request is written to the file boot_requests of the device
+// (platform/boot.h).
 //
 // The functions may be called from any thread. They return the results that error.h describes.
 #pragma once
 
 #include <cstdint>
 
-// What kroKernelShutdown is to do.
+// What kroKernelShutdown does.
 enum KroKernelShutdownMode : int32_t {
   KRO_KERNEL_SHUTDOWN_POWER_OFF = 0,  // halts the coprocessor and switches it off
   KRO_KERNEL_SHUTDOWN_BOOT_MAIN = 1,  // boots the main processor
   KRO_KERNEL_SHUTDOWN_REBOOT = 2,     // reboots the coprocessor
 };
 
-// Why the main processor is booted. The comment behind each cause says which data the main system
+// Why the main processor is booted. The comment after each cause says which data the main system
 // expects with it.
 enum KroKernelWakeupCause : uint32_t {
   KRO_KERNEL_WAKEUP_NONE = 0,              // no data
@@ -28,9 +28,9 @@ enum KroKernelWakeupCause : uint32_t {
 };
 
 // Boots, reboots or halts a processor; `howto` is a KroKernelShutdownMode. If the main processor is
-// booted, the call returns and this process lives on. Rebooting or halting the coprocessor ends the
-// process, so the call returns only if it fails. `wakeupCause` matters only when the main processor
-// is booted.
+// booted, the call returns and this process keeps running. Rebooting or halting the coprocessor
+// ends the process, so the call returns only if it fails. `wakeupCause` matters only when the main
+// processor is booted.
 int32_t kroKernelShutdown(int32_t howto, uint32_t wakeupCause);
 
 // Does what kroKernelShutdown does, and hands `dataLength` bytes of data to the main system with
@@ -44,6 +44,6 @@ enum KroKernelRebootFlag : int32_t {
   KRO_KERNEL_REBOOT_POWER_OFF = 0x4000
 };
 
-// Reboots the coprocessor, or halts it if `howto` has one of the flags above. In contrast to
-// kroKernelShutdown it prints nothing.
+// Reboots the coprocessor, or halts it if `howto` has one of the flags above. Unlike
+// kroKernelShutdown, it prints nothing.
 int32_t kroKernelReboot(int32_t howto);

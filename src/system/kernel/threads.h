@@ -67,10 +67,10 @@ inline constexpr auto kroPthreadGetschedparam = kernel::kMapped<pthread_getsched
 int32_t kroPthreadSetschedparam(pthread_t thread, int32_t policy, const sched_param* parameters);
 int32_t kroPthreadYield();
 // Stores in `*mask` on which processors the thread may run: bit 0 stands for the first of them.
-// Only 32 processors count.
+// Ignores all processors after the 32nd.
 int32_t kroPthreadGetaffinity(pthread_t thread, uint64_t* mask);
-// Says on which processors the thread may run: bit 0 of `mask` stands for the first of them. Only
-// 32 processors count.
+// Sets the processors on which the thread may run: bit 0 of `mask` stands for the first of them.
+// Ignores all processors after the 32nd.
 int32_t kroPthreadSetaffinity(pthread_t thread, uint64_t mask);
 int32_t kroPthreadGetthreadid();
 // Stores the number of the clock that counts the thread's processor time. kroKernelClockGettime

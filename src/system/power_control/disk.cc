@@ -14,7 +14,7 @@ struct Partition {
   const char* path;
   const char* device;
   int32_t mount_flags;
-  const char* described;  // device and flags as the log names them
+  const char* described;  // the device and the flags, for the log
 };
 
 constexpr Partition kPartitions[] = {
@@ -98,7 +98,7 @@ int32_t Unmount() {
   if (result >= 0) result = SetPower(KRO_KERNEL_POWER_MODE_OFF);
   if (result >= 0) return 0;
 
-  // Mount() does nothing if the disk is on, so both partitions have to be mounted then.
+  // Mount() does nothing while the disk is on, so it wouldn't mount these partitions again.
   if (IsOn()) {
     for (const Partition& partition : std::span(kPartitions).first(unmounted)) {
       MountPartition(partition);

@@ -6,10 +6,10 @@
 
 namespace disk {
 
-// Switches the disk on and mounts its partitions. A step that fails doesn't keep the next ones from
-// being tried. Returns 0 or the last failure.
+// Switches the disk on and mounts its partitions. If a step fails, the next ones are still tried.
+// Returns 0 or the last failure.
 //
-// Does nothing if the disk is on already. So if a partition couldn't be mounted, that is tried
+// Does nothing if the disk is already on. A partition that couldn't be mounted is therefore tried
 // again only after the disk has been switched off.
 int32_t Mount();
 

@@ -8,8 +8,8 @@
 
 class [[nodiscard]] DiskHold {
  public:
-  // Switches the disk on and mounts it, if it isn't yet. That can take a minute. `module_name` is
-  // who holds the disk; it is printed, and must outlive this object.
+  // Switches the disk on and mounts it, if it isn't yet. That can take a minute. `module_name`
+  // tells the log who holds the disk. It must outlive this object.
   explicit DiskHold(const char* module_name)
       : module_name_(module_name), held_(PowerControl::AcquireHDD(module_name) >= 0) {}
   ~DiskHold() {

@@ -24,15 +24,15 @@ class PowerControl {
   // it has no name or if there are 64 other modules. Two names are the same if their first 31
   // characters are.
   //
-  // The result doesn't tell whether the disk could be mounted. If it couldn't, the module doesn't
+  // The result doesn't show whether the disk could be mounted. If it couldn't, the module won't
   // find its files.
   //
   // May be called from any thread. Waits while another thread mounts or unmounts the disk, which
   // can take a minute if the disk doesn't answer.
   static int32_t AcquireHDD(const char* moduleName);
 
-  // Lets go of the disk once. Returns how often the module still holds it, or -1 if it didn't. May
-  // be called from any thread, and can wait as long as AcquireHDD.
+  // Undoes one call of AcquireHDD. Returns how often the module still holds the disk, or -1 if it
+  // didn't hold it. May be called from any thread, and can wait as long as AcquireHDD.
   static int32_t ReleaseHDD(const char* moduleName);
 
   // Switches the disk off if nobody has held it for 31 seconds, prints a status report at the first
@@ -60,7 +60,7 @@ class PowerControl {
   };
 
   static ModuleSlot* FindSlot(const char* module_name) REQUIRES(gMutex);
-  // Returns how often the disk is held in all.
+  // Returns how often all modules together hold the disk.
   static int32_t get_sum_of_ref_count() REQUIRES(gMutex);
   static int32_t mount_hdd() REQUIRES(gMutex);
   static int32_t unmount_hdd() REQUIRES(gMutex);

@@ -75,8 +75,8 @@ bool IsIntact(const Unit& unit) {
   return regMgrCheckHashForRYX(BytesOf(covered), BytesOf(stored)) == 0;
 }
 
-// Nothing works without the settings, and only the process's start reads them. So no call is given
-// up at its first failure.
+// Nothing works without the settings, and the process reads them only when it starts. A call that
+// fails is therefore tried again.
 int32_t TryRepeatedly(const auto& call) {
   return platform::TryAgain(call, [](int32_t result) { return result < 0; });
 }
@@ -135,7 +135,7 @@ int32_t LoadRecords(int file) {
   return 0;
 }
 
-// Reads the texts and the binary values. If one doesn't fit the data area any more, its setting and
+// Reads the texts and the binary values. If one no longer fits into the data area, its setting and
 // all that follow are left out.
 int32_t LoadValues(int file) {
   for (uint32_t no = 0; no < g_header.record_count; ++no) {
@@ -272,7 +272,8 @@ int32_t kroRegMgrModuleStart() {
 
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value) {
   const int32_t no = FindRecord(id, SettingType::kInteger, value, sizeof *value);
-  // FindRecord has printed a line already. Only for integers the system prints a second one.
+  // FindRecord has already printed a line. For integers, and only for them, the system prints a
+  // second one.
   if (no == KRO_REGMGR_ERROR_NOT_FOUND)
     platform::Log("**(251): Invalied regId %10u -> %08x\n", id, no);
   if (no < 0) return no;

@@ -26,7 +26,7 @@ constexpr int32_t KRO_REGMGR_ERROR_DATA_DIGEST = base::ErrorCode(0x800d0005);
 constexpr int32_t KRO_REGMGR_ERROR_NO_HEADER = base::ErrorCode(0x800d0102);
 // The settings file has no setting with this id.
 constexpr int32_t KRO_REGMGR_ERROR_NOT_FOUND = base::ErrorCode(0x800d0105);
-// The setting has another type than the function reads.
+// The setting doesn't have the type that the function reads.
 constexpr int32_t KRO_REGMGR_ERROR_TYPE = base::ErrorCode(0x800d0107);
 // The size of the caller's buffer doesn't fit the setting.
 constexpr int32_t KRO_REGMGR_ERROR_SIZE = base::ErrorCode(0x800d0108);
@@ -43,14 +43,15 @@ constexpr int32_t KRO_REGMGR_ERROR_NOT_STARTED = base::ErrorCode(0x800d0603);
 // code of that failure with this bit set.
 constexpr int32_t KRO_REGMGR_ERROR_LOAD_FAILED = base::ErrorCode(0x800d8000);
 
-// Loads the settings file. Called once when the process starts. Another call loads the file anew;
-// no other thread may read a setting meanwhile. Always returns 0: if the file can't be loaded,
+// Loads the settings file. Called once when the process starts. Another call loads the file again;
+// no other thread may read a setting while it runs. Always returns 0: if the file can't be loaded,
 // every later query fails.
 int32_t kroRegMgrModuleStart();
 
 int32_t kroRegMgrGetInt(uint32_t id, int32_t* value);
 
-// Reads an integer for callers who don't need to know why it can't be read. Returns nothing then.
+// Returns the value of an integer, or nothing if it can't be read. This is for callers who don't
+// need to know why it can't.
 std::optional<int32_t> IntegerSetting(uint32_t id);
 
 // Reads a text. `size` is the size of `buffer`, which must be at least the setting's own size. The

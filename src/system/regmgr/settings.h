@@ -10,8 +10,8 @@
 // ids, one for each slot, so the id of the fourth user is setting::kUserId[3].
 //
 // To add a setting, take its id and type from the main system, which writes all settings, and add a
-// row to setting_rows.inc. The size of a text is the size of its longest value with the zero byte
-// at the end. The size of a binary value is exact. Then give the setting a value in
+// row to setting_rows.inc. The size of a text is the size of its longest value, including the zero
+// byte at the end. The size of a binary value is exact. Then give the setting a value in
 // lab/sample_device/settings, from which tests and ./run make their settings.
 #pragma once
 
@@ -22,7 +22,7 @@ enum class SettingType : uint16_t { kInteger = 0, kText = 1, kBinary = 2 };
 
 // What is known about a setting of setting_rows.inc.
 struct Setting {
-  const char* name;  // without the "k", as it stands in lab/sample_device/settings
+  const char* name;  // without the "k", as in lab/sample_device/settings
   uint32_t id;
   SettingType type;
   uint16_t size;
@@ -48,11 +48,12 @@ inline constexpr SlotIds kUserId = {
 inline constexpr SlotIds kUserName = {
     0x239d256c, 0x6bacc67d, 0x7a23f2a5, 0x276d51e3, 0xe4a01f27, 0x20e92fc4, 0xc3fba3f0, 0x1aa7ec53,
     0x546b261d, 0x1aae6e2d, 0x2a4e7fa1, 0xab9622ee, 0xe9dfe124, 0x2390256c, 0x6ba3c67d, 0x7a2ef2a5};
-// The number of the user's account at the online service, 0 without one.
+// The number of the user's account at the online service, or 0 if the user has none.
 inline constexpr SlotIds kUserAccountId = {
     0x1aa7692d, 0x2a4578a1, 0xab9f25ee, 0xe9d0e624, 0x2399226c, 0x6ba8c17d, 0x7a27f5a5, 0x276956e3,
     0xe4ac1827, 0x20e528c4, 0xc3f7a4f0, 0x1aabeb53, 0x546f211d, 0x1aaa692d, 0x2a4a78a1, 0xab9225ee};
-// A number that this process only hands on, to callers who ask the user service for it.
+// A number that this process doesn't use. The user service only passes it on to callers who ask for
+// it.
 inline constexpr SlotIds kUserNeighbourhood = {
     0xab9d90ef, 0xe9d25325, 0x239f976d, 0x6bae747c, 0x7a2540a4, 0x276be3e2, 0xe4a2ad26, 0x20eb9dc5,
     0xc3f511f1, 0x1aa95e52, 0x5469941c, 0x1aacdc2c, 0x2a48cda0, 0xab9090ef, 0xe9dd5325, 0x2392976d};
@@ -73,8 +74,8 @@ inline constexpr SlotIds kCompanionAddress = {
 
 }  // namespace setting
 
-// All settings of setting_rows.inc. lab/settings_writer.h makes settings files with it, and network
-// control prints the name of a setting that it refuses.
+// All settings of setting_rows.inc. lab/settings_writer.h uses them to make settings files, and
+// network control to print the name of a setting that it refuses.
 inline constexpr Setting kSettings[] = {
 #define X(name, id, type, size) {#name, id, SettingType::type, size},
 #include "system/regmgr/setting_rows.inc"

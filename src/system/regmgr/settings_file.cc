@@ -18,8 +18,8 @@ constexpr Key kScrambleTable = {0x9d, 0x27, 0xe4, 0x5b, 0x70, 0xc6, 0x1a, 0xb3};
 constexpr Key kDigestSeed = {0x52, 0xf1, 0x0e, 0x8b, 0xc7, 0x3d, 0x69, 0xa4};
 
 // Adds bytes to a digest, by the algorithm FNV-1a. If a single byte of a file changes, the lowest
-// byte of the digest always changes too. So every such damage is noticed, however short the stored
-// digest is.
+// byte of the digest always changes too. Such damage is therefore always noticed, however short the
+// stored digest is.
 uint64_t Add(uint64_t digest, std::span<const uint8_t> bytes) {
   for (uint8_t byte : bytes) digest = (digest ^ byte) * 0x100000001b3;
   return digest;

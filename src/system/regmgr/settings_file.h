@@ -6,9 +6,9 @@
 //
 // A file is either plain or scrambled (IsPlain tells which). In a plain file a value is stored as
 // it is, and the digests are not used. In a scrambled file the header, each record and each value
-// has a digest by which the reader notices damage. A value is stored there as its digest, its
-// bytes, and zeros up to a multiple of 4. Then Scramble changes the bytes of the header, of each
-// record and of each stored value.
+// has a digest, so that the reader notices damage. There, a value is stored as its digest, its
+// bytes, and zeros up to a multiple of 4. Finally, Scramble changes the bytes of the header, of
+// each record and of each stored value.
 #pragma once
 
 #include <cstddef>
@@ -49,7 +49,7 @@ constexpr size_t kDataAreaSize = 12288;
 // The digest before a value in a scrambled file.
 using DataDigest = uint32_t;
 
-// Returns whether a file is plain, by the first four bytes of the file.
+// Returns whether a file that begins with these four bytes is plain.
 constexpr bool IsPlain(uint32_t first_word) {
   return first_word >= 0x00080000 && first_word <= 0x00091520;
 }
@@ -64,7 +64,7 @@ constexpr size_t StoredSize(size_t value_size, bool plain) {
 void Scramble(std::span<uint8_t> unit);
 
 // Returns the digest of these bytes. A digest in the file is shorter: it has only the low-order
-// bytes. The digest of a header or a record covers all its fields, with the digest field at 0.
+// bytes. The digest of a header or a record covers all its fields, with the digest field set to 0.
 uint64_t Digest(std::span<const uint8_t> bytes);
 
 // Returns the memory of a header, a record or a digest as bytes.

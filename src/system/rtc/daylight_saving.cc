@@ -9,7 +9,7 @@
 namespace rtc {
 namespace {
 
-// All rules name full hours, so this file counts time in hours since 0001-01-01.
+// All rules use full hours, so this file counts time in hours since 0001-01-01.
 
 // Returns when a rule applies in the given year.
 int64_t HourOf(const DateRule& rule, int64_t year) {

@@ -13,7 +13,7 @@ struct ZoneName {
   int32_t offset;
 };
 
-// A text is compared with these names in order, and the first one that it begins with counts. A
+// A text is compared with these names in order, and the first one that it begins with is used. A
 // long name must therefore come before a shorter one with the same beginning.
 constexpr ZoneName kZoneNames[] = {
     {"GMT", 0},     {"EST", -300},   {"EDT", -240},  {"CST", -360},   {"CDT", -300}, {"MST", -420},

@@ -53,7 +53,7 @@ class KroUserService {
   int32_t CountRegisteredUsers();
   // Returns the first slot that a registered user could get, or KRO_USER_SERVICE_ERROR_NO_SLOT.
   int32_t FindEmptySlot();
-  // Returns the user's slot. The first slot of the guests is 0, too.
+  // Returns the user's slot. The slots of guests are counted separately, from 0 again.
   int32_t FindSlot(int32_t user_id);
   // Writes a registered user to the settings. This process may only read the settings, so the call
   // returns their error.

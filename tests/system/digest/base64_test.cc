@@ -10,7 +10,7 @@
 
 namespace {
 
-// The buffer has exactly the size that the header asks for. So the address sanitizer notices if
+// The buffer has exactly the size that the header asks for, so the address sanitizer notices if
 // more is needed.
 std::string Encoded(const std::string& data) {
   const auto text = std::make_unique<char[]>((data.size() + 2) / 3 * 4 + 1);

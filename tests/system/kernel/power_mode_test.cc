@@ -68,9 +68,9 @@ Outcome FailureOf(PowerCall call) {
   return {kroKernelError(NumberFor(call)), line};
 }
 
-// At first all calls to the platform fail. Each time one has failed, it is mended and the mode is
-// changed again. So the failures show which calls a change makes, in which order, and that it stops
-// at the first failure.
+// At first all calls to the platform fail. Each time one has failed, it is made to work, and the
+// mode is changed again. The failures therefore show which calls a change makes and in which order,
+// and that it stops at the first failure.
 TEST(PowerModeTest, TransitionsMakeTheirCallsInOrderAndStopAtAFailure) {
   const struct {
     int32_t selector, from, to;

@@ -14,7 +14,7 @@ using KernelProcessTest = DeviceTest;
 TEST_F(KernelProcessTest, TheSystemVersionIsKnownOnceThereAreSettings) {
   KroKernelSwVersion version;
   memset(&version, 0x55, sizeof version);
-  EXPECT_EQ(kroKernelRyxInit(), 0);  // without a settings file, too
+  EXPECT_EQ(kroKernelRyxInit(), 0);  // even without a settings file
   EXPECT_EQ(kroKernelGetSystemSwVersion(&version), base::ErrorCode(0x80020006));
   EXPECT_EQ(version.version, 0x55555555u);
 

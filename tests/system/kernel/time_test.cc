@@ -26,7 +26,7 @@ TEST_F(KernelTimeTest, SettingTheTimeOfDayMovesOnlyTheRealTimeClock) {
   EXPECT_EQ(kroKernelClockGettime(5, &uptime_after), 0);
   EXPECT_LT(uptime_after.seconds - uptime_before.seconds, 100);
 
-  // If a pointer is null, what it stands for stays as it is. If the time is not valid, nothing
+  // If a pointer is null, what it stands for isn't changed. If the time is not valid, nothing
   // changes at all.
   const KroKernelTimezone other_zone = {-60, 0};
   for (int32_t microseconds : {-1, 1'000'000}) {

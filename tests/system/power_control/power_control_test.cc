@@ -89,7 +89,7 @@ TEST_F(PowerControlTest, RecoversWhenTheDiskFailed) {
   PowerControl::Update();
   EXPECT_EQ(DiskPower(), 0);
 
-  // The disk can't be switched on. Who holds it now finds no files, but the next one does.
+  // The disk can't be switched on. Whoever holds it now finds no files, but the next holder does.
   platform::FailPowerCall(platform::PowerCall::kSetDiskPower, platform::kInputOutput);
   EXPECT_EQ(PowerControl::AcquireHDD("Updater"), 1);
   platform::FailPowerCall(platform::PowerCall::kSetDiskPower, 0);

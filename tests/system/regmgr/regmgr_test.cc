@@ -152,7 +152,7 @@ TEST_F(DamagedSettings, ThatEndEarly) {
 }
 
 // A plain file has no digests that would show the damage. But reading it must not do any harm,
-// which the sanitizers watch.
+// which the sanitizers check.
 TEST_F(DamagedSettings, WithAnyBitChangedInAPlainFile) {
   const Bytes plain = Settings(SettingsForm::kPlain);
   for (size_t bit = 0; bit < 8 * plain.size(); ++bit) {
@@ -172,7 +172,7 @@ TEST_F(DamagedSettings, WithAnyBitChangedInAScrambledFile) {
       ASSERT_THAT(answers, LoadFailed(KRO_REGMGR_ERROR_RECORD_DIGEST)) << bit;
     } else {
       const auto wrong = std::ranges::mismatch(answers, right);
-      if (wrong.in1 == answers.end()) continue;  // a bit that only fills up a value
+      if (wrong.in1 == answers.end()) continue;  // a bit of the padding after a value
       ASSERT_EQ(wrong.in1->second.result, KRO_REGMGR_ERROR_DATA_DIGEST) << bit;
       *wrong.in1 = *wrong.in2;
       ASSERT_EQ(answers, right) << bit;
@@ -232,7 +232,8 @@ TEST_F(SettingsFile, AsItsBytes) {
   int32_t number;
   EXPECT_EQ(kroRegMgrGetInt(0x11111111, &number), 0);
   EXPECT_EQ(number, -2);
-  // This text has no zero byte. It ends where its record says, and doesn't go on in the next value.
+  // This text has no zero byte. It ends where its record says, and doesn't continue into the next
+  // value.
   EXPECT_EQ(Ask(0x22222222, SettingType::kText, 5), (Answer{0, std::string("abc\0\0", 5)}));
   EXPECT_EQ(Ask(0x22222222, SettingType::kText, 3), (Answer{0, "abc"}));
   EXPECT_EQ(Ask(0x33333333, SettingType::kBinary, 6), (Answer{0, "defghi"}));
