@@ -1,8 +1,9 @@
-// Requests to boot the main processor, or to reboot or halt this one. Nothing is done to the host:
-// each request becomes a line of the device's file "boot_requests". The line is "reboot", "halt",
-// or the cause of a boot in decimal, followed by a blank and the data in hex if there are any.
+// Requests to boot the main processor, or to reboot or halt the coprocessor. Nothing is done to the
+// host: each request becomes a line of the device's file "boot_requests". The line is "reboot",
+// "halt", or the cause of a boot in decimal, followed by a space and the data in hexadecimal if
+// there is any.
 //
-// The callers see to it that these functions don't run at the same time.
+// Callers must make sure that no two of these functions run at the same time.
 #pragma once
 
 #include <cstdint>
@@ -10,8 +11,8 @@
 
 namespace platform {
 
-// Asks for a boot of the main processor, and tells it the cause and some data. When the function
-// returns 0, the request is on the disk.
+// Asks for a boot of the main processor, for the given cause and with some data for it. When the
+// function returns 0, the request is on the disk.
 int32_t BootMainProcessor(uint32_t cause, std::span<const uint8_t> data);
 
 // Asks for a reboot of the coprocessor and ends the process with status 0. Returns only if the

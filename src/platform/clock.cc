@@ -24,7 +24,7 @@ std::atomic<TimeZone> time_zone{TimeZone{0, 0}};
 std::atomic<int32_t> rtc_result{0};
 std::atomic<uint8_t> rtc_status{1};
 
-// The nanoseconds by which the time of day runs ahead of the host's, as device.conf wants it.
+// The nanoseconds by which the time of day runs ahead of the host's, as set in device.conf.
 int64_t ConfiguredShift() {
   static const int64_t shift = DeployedNumber("clock_shift") * kNanoseconds;
   return shift;

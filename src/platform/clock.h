@@ -2,7 +2,7 @@
 // day, and tests let time pass (PassTime). The host's own clocks are never changed.
 //
 // When a test lets time pass, the waits of wait.h and everything that is built on them end early.
-// The time-outs of sockets and event sets (net/) and those of thread.h stay in real time.
+// The time-outs of sockets and event sets (net/) and those of thread.h follow real time.
 #pragma once
 
 #include <chrono>
@@ -30,8 +30,8 @@ constexpr Deadline kNever = Deadline::max();
 
 inline Deadline Now() { return Clock::now(); }
 
-// Returns the moment that is `time` from now. From a hundred years on that is kNever, so no number
-// that a server has sent can overflow.
+// Returns the moment that is `time` from now, or kNever if that is a hundred years or more. No
+// number that a server sends can therefore cause an overflow.
 template <typename Rep, typename Period>
 Deadline After(std::chrono::duration<Rep, Period> time) {
   if (std::chrono::duration<double>(time) >= std::chrono::years(100)) return kNever;
@@ -57,7 +57,7 @@ int32_t SetRealTime(const Timespec& time);
 // The kernel's time zone, which is UTC until somebody sets it. The alignment lets the processor
 // read and write it as a whole, so no thread ever sees half of a change.
 struct alignas(8) TimeZone {
-  int32_t minutes_east;  // local time is UTC plus these
+  int32_t minutes_east;  // standard time is UTC plus this
   int32_t daylight_saving_minutes;
 };
 TimeZone GetTimeZone();
@@ -68,12 +68,12 @@ struct RtcTime {
   int64_t nanoseconds;
   uint8_t status;  // bit 0 is set if the time is valid
 };
-// Reads the battery-backed clock. Nothing in this process sets that one, not even SetRealTime.
+// Reads the battery-backed clock. Nothing in this process sets this clock, not even SetRealTime.
 int32_t GetRtcTime(RtcTime* time);
 
 // Moves all clocks forward as if that time had passed, and ends the waits that would be over by
 // then. Returns false and moves nothing if a clock would get more than 200 years away from 1970.
-// Tests call this, and the lab does through the pipe of clock_pipe.h.
+// Tests call this directly, and the lab through the pipe of clock_pipe.h.
 bool PassTime(std::chrono::nanoseconds time);
 // Sets the result and the status that GetRtcTime gives from now on. Only tests call this.
 void SetRtcState(int32_t result, uint8_t status);

@@ -14,7 +14,8 @@
 namespace platform {
 namespace {
 
-// Never with the value, which may be a secret.
+// Logs once that a line of device.conf is missing or malformed. Never logs its value, which may be
+// a secret.
 void Complain(std::string_view name, const char* what) {
   static base::Mutex mutex;
   static base::NoDestructor<std::set<std::string>> told;
@@ -29,7 +30,8 @@ void Replace(std::string& text, std::string_view place, std::string_view value) 
   }
 }
 
-// Nothing else may get into an address, whatever the settings put in a place.
+// Returns whether `host` is a host name or address, with or without a port. Nothing else may get
+// into a URL, whatever the settings put into the places of the name.
 bool IsHost(std::string_view host) {
   const size_t colon = host.find(':');
   const std::string_view name = host.substr(0, colon);

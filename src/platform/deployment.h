@@ -28,11 +28,11 @@ std::optional<std::string_view> DeployedText(std::string_view name);
 std::optional<std::string_view> DeployedSecret(std::string_view name);
 
 // Fills `key` from a line like "account_file_key = ...", which has two hexadecimal digits for each
-// byte. Returns false if the line is missing or has another number of digits.
+// byte. Returns false if the line is missing or has the wrong number of digits.
 bool DeployedKey(std::string_view name, std::span<uint8_t> key);
 
-// Returns the number of a line like "clock_shift = 3600". In contrast to the others, such a line
-// may be missing: it then counts as 0, and so does a malformed one.
+// Returns the number of a line like "clock_shift = 3600". Unlike the others, such a line may be
+// missing. Returns 0 if it is missing or malformed.
 int32_t DeployedNumber(std::string_view name);
 
 }  // namespace platform

@@ -45,7 +45,7 @@ Device* Load() {
   return device.release();
 }
 
-// Lives as long as the process: threads still ask while it ends.
+// The device is never destroyed, because threads still use it while the process ends.
 const Device& TheDevice() {
   static const Device* const device = Load();
   return *device;

@@ -1,10 +1,10 @@
-// The device folder: all that the process knows of its hardware and its deployment.
+// The device folder: everything that the process knows about its hardware and its deployment.
 //
-//   device.conf       one "name = value" a line; "#" begins a comment line
+//   device.conf       one "name = value" per line; "#" begins a comment line
 //   root/             what the process sees as "/"; the disk's partitions are the folders
 //                     root/dev/da0x13.crypt and root/dev/da0x14.crypt
 //   boot_requests     one line for each request: cause, then the data in hex
-//   access_points     the Wi-Fi networks in range, one a line
+//   access_points     the Wi-Fi networks in range, one per line
 //   clock             a pipe that moves the clocks (clock_pipe.h); it may be missing
 #pragma once
 

@@ -1,5 +1,6 @@
-// The coprocessor's error numbers. They are Linux's up to 34, except for 11, and different ones
-// after that. So code above the platform compares, prints and stores these numbers, not Linux's.
+// The coprocessor's error numbers. Up to 34 they are the same as Linux's, except for 11; from 35 on
+// they differ. Code above the platform compares, prints and stores only these numbers, never
+// Linux's.
 //
 // A platform call returns 0 or more if it succeeds, and otherwise one of these numbers with a minus
 // sign: -kBusy. Only thread.h and named_thread.h return them positive, as thread libraries do. The
@@ -67,9 +68,10 @@ enum Error : int32_t {
 int32_t ErrorFromLinux(int linux_error);
 
 // Turns the result of a Linux call into a platform result: -1 becomes the negative error number
-// that `errno` stands for, any other result stays. Must be called right after the Linux call.
+// that `errno` stands for, and any other result is returned unchanged. Must be called right after
+// the Linux call.
 int64_t ResultOf(int64_t linux_result);
-// Does that for Linux calls that return an `int`.
+// Does the same for Linux calls that return an `int`.
 inline int32_t ResultOf(int linux_result) {
   return static_cast<int32_t>(ResultOf(int64_t{linux_result}));
 }

@@ -47,7 +47,8 @@ int32_t WithFile(const char* path, Intent intent, int linux_flags, Call call) {
 }
 
 // The last name of a path and the folder that it is in, for a call that changes this entry of the
-// folder. If the entry is a symbolic link, the link itself is changed and not the file behind it.
+// folder. If the entry is a symbolic link, the link itself is changed and not the file that it
+// leads to.
 struct Entry {
   int32_t Open(const FileTree& tree, const char* path, Intent intent) REQUIRES_SHARED(tree.lock) {
     if (const int32_t error = tree.Find(path, intent, &place); error < 0) return error;
@@ -109,8 +110,8 @@ Intent IntentOf(int32_t flags) {
   return (flags & (kWriteOnly | kReadWrite | kTruncate)) != 0 ? Intent::kChange : Intent::kLook;
 }
 
-// Makes a change to an open file that needs no right to write. So Linux would also allow it where a
-// partition is mounted read-only, which this function doesn't.
+// Makes a change to an open file for which Linux doesn't ask for write access. Linux would
+// therefore allow it even in a partition that is mounted read-only; this function doesn't.
 template <typename Call>
 int32_t ChangeOpenFile(int32_t descriptor, Call call) {
   return InTree([&](const FileTree& tree) REQUIRES_SHARED(tree.lock) {
@@ -208,7 +209,7 @@ int32_t Remove(const char* path) {
 uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size) {
   off64_t read = 0;
   off64_t written = 0;
-  constexpr uint64_t kMost = 1 << 30;  // at once
+  constexpr uint64_t kMost = 1 << 30;  // in one call
   while (copy_file_range(from, &read, to, &written, std::min(size - written, kMost), 0) > 0)
     continue;
   return written;

@@ -44,7 +44,7 @@ int32_t Unlink(const char* path);
 int32_t Rename(const char* from, const char* to);
 int32_t MakeDirectory(const char* path, mode_t mode);
 int32_t RemoveDirectory(const char* path);
-// Removes a file, an empty folder, or a symbolic link (but not the file behind it).
+// Removes a file, an empty folder, or a symbolic link (but not the file that it leads to).
 int32_t Remove(const char* path);
 
 int32_t ChangeMode(const char* path, mode_t mode);
@@ -68,22 +68,24 @@ enum FileCommand : int32_t {
 int32_t ControlFile(int32_t descriptor, int32_t command, int32_t argument);
 
 // Lets the kernel copy `size` bytes from the start of one open file to the start of another, which
-// is faster than reading and writing them. Returns how many bytes it has copied. That may be fewer,
-// even none, since the kernel can't do this between any two files. The caller then copies the rest
-// by reading and writing. If it was an error that ended the copy, the caller meets it there.
+// is faster than reading and writing them. Returns how many bytes it has copied. That may be fewer
+// than `size`, or even none, because the kernel can't do this for every pair of files. In that
+// case, the caller copies the rest by reading and writing. If an error has ended the copy, the
+// caller gets it there.
 uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size);
 
 // Opens a folder whose contents the caller wants to remove, and returns its descriptor. The caller
-// works through that (readdir, unlinkat), so nobody can lead it to another folder meanwhile by a
-// link or a new name. Returns -kReadOnly where nothing may be changed. Doesn't follow a link.
+// uses only the descriptor from then on (readdir, unlinkat), so it can't end up in another folder
+// if somebody renames this one or puts a link in its place. Returns -kReadOnly in a partition that
+// is mounted read-only. Doesn't follow a link.
 int32_t OpenToEmpty(const char* path);
 // Opens a folder inside another one that OpenToEmpty has opened, for the same purpose.
 int32_t OpenToEmpty(int32_t parent, const char* name);
 
 // A flag of Mount: no file below the path can be changed.
 constexpr int32_t kMountReadOnly = 1;
-// Makes the contents of the folder `device` visible at `path`. The process starts with the disk
-// mounted, as the hardware hands it over: "/dev/da0x13.crypt" read-only at "/user" and
+// Makes the contents of the folder `device` visible at `path`. When the process starts, the disk is
+// already mounted, as on the console: "/dev/da0x13.crypt" read-only at "/user" and
 // "/dev/da0x14.crypt" at "/ryx_user".
 int32_t Mount(const char* path, const char* device, int32_t flags);
 // Undoes Mount: after that, nothing exists at `path`. Returns -kBusy while a file at or below

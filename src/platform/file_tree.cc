@@ -41,8 +41,8 @@ std::string ShortestForm(const char* path) {
   return seen;
 }
 
-// Returns where an open file lies on the host, or lay before it was unlinked, with a slash at the
-// end.
+// Returns the path that an open file has on the host, or had before it was unlinked, with a slash
+// at the end.
 std::string HostPathOf(const std::filesystem::path& descriptor) {
   std::error_code closed_meanwhile;
   return std::filesystem::read_symlink(kDescriptors / descriptor, closed_meanwhile).string() + "/";
@@ -69,7 +69,7 @@ int32_t Probe(int folder, const char* path) {
 }
 
 // Returns the error for a change in a partition that is mounted read-only: the one that the change
-// would meet anywhere, or else -kReadOnly.
+// would also cause elsewhere, or else -kReadOnly.
 int32_t RefuseChange(const Place& place, Intent intent) {
   int32_t error = Probe(place.folder, place.path);
   if (error == 0 && intent == Intent::kCreateNew) return -kExists;

@@ -1,5 +1,5 @@
-// Finds the place on the host that a path of the process stands for. It lies below the device's
-// root, or in the partition that is mounted there. Only the file calls (file.cc) use this.
+// Finds the place on the host that a path of the process stands for. The place is below the
+// device's root, or in a partition that is mounted there. Only the file calls (file.cc) use this.
 #pragma once
 
 #include <sys/types.h>
@@ -39,14 +39,15 @@ class FileTree {
  public:
   static FileTree& Get();
 
-  // Every file call holds this lock, together with others, until it has finished. A mount or
-  // unmount holds it alone, so no partition goes away while a call works in it.
+  // All file calls share this lock, and each holds it until it has finished. Mounting and
+  // unmounting take it exclusively, so no partition disappears while a call works in it.
   base::SharedMutex lock;
 
-  // Finds the place that `path` stands for. Where nothing may be changed, every intent but kLook
-  // fails: with the error that it would meet anyway (-kNoEntry, for example), or else -kReadOnly.
+  // Finds the place that `path` stands for. In a partition that is mounted read-only, every intent
+  // but kLook fails: with the error that it would also cause elsewhere (-kNoEntry, for example), or
+  // else with -kReadOnly.
   int32_t Find(const char* path, Intent intent, Place* place) const REQUIRES_SHARED(lock);
-  // Returns whether an open file lies in a partition that is mounted read-only.
+  // Returns whether an open file is in a partition that is mounted read-only.
   bool IsReadOnly(int descriptor) const REQUIRES_SHARED(lock);
 
   // Does the work of Mount in file.h.

@@ -1,8 +1,8 @@
 // The lock of a heap. An ordinary mutex would take longer than the allocation that it guards. This
 // one is taken by a single exchange and released by a single store.
 //
-// A thread that finds it taken doesn't sleep but tries again until it is free. That is good only if
-// the holder never waits for anything, so only heaps use this lock.
+// A thread that finds it taken doesn't sleep but tries again until it is free. That makes sense
+// only if the holder never waits for anything, so only heaps use this lock.
 #pragma once
 
 #include <sched.h>
@@ -22,9 +22,9 @@ class CAPABILITY("mutex") HeapLock {
   void Unlock() RELEASE() { taken_.store(false, std::memory_order_release); }
 
  private:
-  // Normally the holder is done after a few looks. If not, the kernel has put it aside, and it may
-  // need the processor on which this thread runs. sched_yield gives it that processor, since no
-  // thread of this process has a real-time priority.
+  // Normally the lock is free again after a few checks. If not, the kernel has paused the holder,
+  // which may need the processor that this thread runs on. sched_yield gives it that processor,
+  // since no thread of this process has a real-time priority.
   [[gnu::noinline]] void AwaitRelease() const {
     for (int looks = 0; taken_.load(std::memory_order_relaxed); ++looks) {
       if (looks >= 100) sched_yield();

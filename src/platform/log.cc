@@ -29,7 +29,7 @@ class Stream {
  public:
   explicit Stream(int descriptor) : descriptor_(descriptor) {}
 
-  // Waits for the reader at most for `patience`, in milliseconds.
+  // Waits at most `patience` milliseconds for the reader.
   void Write(std::string_view text, int patience) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     const Opening opening(descriptor_, patience);
@@ -43,8 +43,9 @@ class Stream {
   }
 
  private:
-  // The stream for the time of one text. Its own mode can't be changed, since other programs may
-  // share it. So a pipe or a terminal is opened a second time, in a mode that never blocks.
+  // The stream, opened for a single text. The mode of the stream itself can't be changed, because
+  // other programs may share it. A pipe or a terminal is therefore opened a second time, in a mode
+  // that never blocks.
   class Opening {
    public:
     Opening(int stream, int patience) : stream_(stream), patience_(patience) {
@@ -77,7 +78,8 @@ class Stream {
       if (is_socket_) {
         return send(stream_, text.data(), text.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
       }
-      // A file always has room. A pipe that can't be opened again takes this much if it has any.
+      // A file always has room. A pipe that can't be opened again takes up to PIPE_BUF bytes
+      // without blocking if it has any room.
       if (!AwaitRoom(0)) {
         errno = EAGAIN;
         return -1;
@@ -105,7 +107,8 @@ class Stream {
     return true;
   }
 
-  // Sends the text whole, now and with the next text, or not at all.
+  // Sends the whole text or nothing. If there isn't enough room, the end of the text goes out
+  // before the next one.
   bool Send(std::string_view text, const Opening& opening) REQUIRES(lock_) {
     const size_t sent = opening.Write(text);
     if (sent > 0) rest_ = text.substr(sent);

@@ -18,8 +18,8 @@ enum SyncFlag : int32_t {
   kSyncInvalidate = 0x2
 };
 
-// Maps a file or, with kMapAnonymous, fresh memory, and sets `*address` to where it lies. `wanted`
-// may name the place. Returns -kInvalid for unknown flags.
+// Maps a file or, with kMapAnonymous, new memory, and stores its address in `*address`. `wanted` is
+// the address that the caller would like, or null. Returns -kInvalid for unknown flags.
 int32_t Map(void* wanted, size_t length, int32_t protection, int32_t flags, int32_t descriptor,
             int64_t offset, void** address);
 // Writes changes of a mapped file to the disk. Returns -kInvalid for unknown flags.

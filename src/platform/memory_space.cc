@@ -2,9 +2,9 @@
 // joined, and free blocks are listed by classes of sizes. A bit for each class tells whether its
 // list holds any, so a block that is large enough is found by looking at a few words.
 //
-// Most blocks are small, and soon another one of the same size is wanted. So a small block that was
-// freed first comes to rest in a stack for its size, while its neighbours take it for one in use.
-// Those that rest become free blocks only when no free block is large enough for a request.
+// Most blocks are small, and soon another one of the same size is wanted. A small block that is
+// freed therefore first rests in a stack for its size, and its neighbours treat it as a block in
+// use. Resting blocks become free blocks only when no free block is large enough for a request.
 #include "platform/memory_space.h"
 
 #include <algorithm>
@@ -47,12 +47,13 @@ constexpr size_t ClassOf(size_t size) {
 //
 //   | before | record | caller's memory ... | before | record | caller's memory ...
 //
-// "before" is the end of the caller's memory in front, too; it says where the block in front begins
-// only while that one is free. A record of size 0 ends the row.
+// "before" is also the end of the previous caller's memory. Only while the previous block is free
+// does "before" say where that block begins. A record of size 0 ends the row.
 struct alignas(kAlignment) MemorySpace::Block {
   enum Flag : uint32_t { kInUse = 0, kFree = 1, kResting = 2, kAfterFree = 4 };
 
-  // Pointers of 4 bytes take 8 here, too, so that the caller's memory is aligned on every machine.
+  // Even a pointer of 4 bytes takes 8 here, so that the caller's memory is aligned on every
+  // machine.
   alignas(8) Block* before;
   alignas(8) uint32_t size_and_flags;
   uint32_t seal;
@@ -64,7 +65,8 @@ struct alignas(kAlignment) MemorySpace::Block {
   static constexpr size_t kRecordSize = 8;
   static constexpr size_t kEndSize = 16;  // "before" and the last record
 
-  // The size of a block with `size` bytes for the caller; too large for any space if that is.
+  // Returns the size of a block with `size` bytes for the caller. If `size` is too large for any
+  // space, so is the result.
   static size_t SizeFor(size_t size) {
     const size_t needed = RoundUp(std::min(size, kLargestSpace) + kRecordSize, kAlignment);
     return std::max(needed, sizeof(Block));
@@ -90,7 +92,7 @@ struct alignas(kAlignment) MemorySpace::Block {
   }
 
   // The seal is wrong if the record was overwritten, became part of another block or never was a
-  // record. Nothing is changed on the word of a record that was not checked.
+  // record. No record is relied on before it has been checked.
   void Check() const {
     if (seal != Seal()) Stop();
   }
@@ -149,7 +151,7 @@ void* MemorySpace::AllocateAligned(size_t alignment, size_t size) {
   Block* block = TakeFree(size + alignment + kAlignment);
   if (block == nullptr) return nullptr;
 
-  // What lies in front of the aligned address becomes a free block, so it must be large enough.
+  // The part before the aligned address becomes a free block, so it must be large enough.
   size_t whole = block->size();
   const auto address = reinterpret_cast<uintptr_t>(block->memory());
   size_t gap = RoundUp(address, alignment) - address;
@@ -170,7 +172,7 @@ void* MemorySpace::Reallocate(void* memory, size_t size) {
   if (Resize(block, size)) return memory;
   void* moved = Allocate(size);
   if (moved == nullptr) {
-    FreeResting();  // there may be room behind the block now
+    FreeResting();  // there may be room after the block now
     return Resize(block, size) ? memory : nullptr;
   }
   memcpy(moved, memory, UsableSize(memory));
@@ -223,7 +225,7 @@ MemorySpace::Block* MemorySpace::BlockInUse(const void* memory) const {
   return block;
 }
 
-// The last block of exactly this size that came to rest, or null.
+// Returns the block of exactly this size that was the last to come to rest, or null.
 MemorySpace::Block* MemorySpace::TakeResting(size_t size) {
   if (size > kLargestResting) return nullptr;
   Block*& top = resting_[size / kAlignment];
@@ -235,7 +237,7 @@ MemorySpace::Block* MemorySpace::TakeResting(size_t size) {
   return block;
 }
 
-// Makes free blocks of all that rest. False if none does.
+// Turns all resting blocks into free blocks. Returns false if there are none.
 bool MemorySpace::FreeResting() {
   bool any = false;
   for (size_t size = 0; size <= kLargestResting; size += kAlignment) {
@@ -256,7 +258,7 @@ MemorySpace::Block* MemorySpace::TakeFree(size_t size) {
   return block;
 }
 
-// The first free block of the size's own class may be large enough; in any class above, all are.
+// In the size's own class, the first free block may be large enough. In higher classes, all are.
 MemorySpace::Block* MemorySpace::FindFree(size_t size) const {
   size_t size_class = ClassOf(size);
   Block* first = lists_[size_class];
@@ -285,7 +287,7 @@ void MemorySpace::MakeFree(Block* block) {
     if (!Contains(before) || before->After(before->size()) != block) block->Stop();
     RemoveFree(before);
     size += before->size();
-    block->seal = 0;  // no block any more: a second Free shall notice
+    block->seal = 0;  // no longer a block: a second Free must notice that
     block = before;
   }
   AddFree(block, size);

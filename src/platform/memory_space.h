@@ -7,8 +7,8 @@
 //
 // If memory is freed twice, if a pointer comes from elsewhere, or if somebody has written past the
 // end of their memory, the allocator notices when it next looks at the records there. It then ends
-// the process with a message, since going on would spread the damage. Under the address sanitizer
-// every wrong access is reported at once.
+// the process with a message, because continuing would spread the damage. Under the address
+// sanitizer every wrong access is reported at once.
 #pragma once
 
 #include <cstddef>
@@ -24,14 +24,13 @@ class MemorySpace {
   // Ends the space and everything that is allocated in it. Its owner may use the large block again.
   void Destroy();
 
-  // Returns null if no free piece is large enough. A size of 0 gives memory with an address of its
-  // own, too.
+  // Returns null if no free piece is large enough. Even memory of size 0 has an address of its own.
   void* Allocate(size_t size);
   // Allocates memory whose address is a multiple of `alignment`, a power of two.
   void* AllocateAligned(size_t alignment, size_t size);
-  // Changes the size of allocated memory, and moves it only if there isn't enough room behind it.
-  // Returns null if there is no room; `memory` then stays as it was. If `memory` is null, this is a
-  // new allocation.
+  // Changes the size of allocated memory, and moves it only if there isn't enough room after it.
+  // Returns null if there is no room at all; in that case, `memory` stays as it was. If `memory` is
+  // null, this is a new allocation.
   void* Reallocate(void* memory, size_t size);
   // Frees allocated memory. Does nothing if `memory` is null.
   void Free(void* memory);
@@ -72,7 +71,7 @@ class MemorySpace {
   Block** const lists_;
   // One bit for each class, which is set if the class has a free block.
   uint64_t filled_[kClassWords] = {};
-  // For each small size the block that was freed last and hasn't been joined with its neighbours.
+  // For each small size, the last freed block that hasn't been joined with its neighbours yet.
   Block* resting_[kLargestResting / 16 + 1] = {};
   Block* const first_;
   const size_t size_;

@@ -1,4 +1,4 @@
-// Starts threads. New code does it with this class.
+// Starts threads. New code uses this class for that.
 #pragma once
 
 #include <pthread.h>
@@ -9,8 +9,8 @@
 
 namespace platform {
 
-// A thread with a name, which debuggers and `top` show. The owner of this object sees to it that
-// Start, Join and the destructor never run at the same time. The destructor joins.
+// A thread with a name, which debuggers and `top` show. The owner of this object must make sure
+// that Start, Join and the destructor never run at the same time. The destructor joins.
 class Thread {
  public:
   struct Options {
@@ -24,7 +24,7 @@ class Thread {
   Thread& operator=(const Thread&) = delete;
 
   // Starts a thread that runs `body`, which may even destroy this object. Returns 0 or a positive
-  // error number: kBusy if the thread before has not been joined. `name` may be null.
+  // error number: kBusy if the previous thread has not been joined. `name` may be null.
   int32_t Start(const char* name, std::function<void()> body, Options options);
   // Starts a thread with the default options.
   int32_t Start(const char* name, std::function<void()> body) {
@@ -32,14 +32,14 @@ class Thread {
   }
 
   // Waits until the thread has ended. Returns at once if there is none. If the thread itself calls
-  // this, it is detached instead: it goes on, and nobody can wait for it any more.
+  // this, it is detached instead: it keeps running, and nobody can wait for it any more.
   void Join();
 
   // Returns true from a successful Start until Join, even if the thread has ended by itself.
   bool joinable() const { return joinable_; }
   // Returns the handle that the functions of thread.h take. `body` may already call this.
   pthread_t id() const { return id_; }
-  // Returns whether this thread is the one that calls.
+  // Returns whether the calling thread is this one.
   bool IsCurrent() const;
 
  private:

@@ -1,12 +1,12 @@
 // The power of the disk and of the USB port. It is simulated: the calls change numbers in memory,
-// and nothing of the host is switched. The disk starts switched on, the USB port switched off.
+// and nothing on the host is switched. The disk starts switched on, the USB port switched off.
 #pragma once
 
 #include <cstdint>
 
 namespace platform {
 
-// The devices that the USB calls below know. The disk is one of them, too.
+// The devices that the USB calls below accept. The disk is one of them.
 enum PowerDevice : int32_t { kUsbPort = 0, kDisk = 1 };
 
 // Enables a device (1) or disables it (0).
@@ -29,10 +29,10 @@ struct PowerInfo {
   uint32_t value;
   uint8_t bytes[5];
 };
-// Fills `info` with zeros: the simulated hardware has nothing to tell.
+// Fills `info` with zeros: the simulated hardware has nothing to report.
 int32_t GetPowerInfo(PowerInfo* info);
 
-// Names the calls of this header for FailPowerCall.
+// The calls in this header that FailPowerCall can make fail.
 enum class PowerCall {
   kSetUsbStatus,
   kGetUsbStatus,

@@ -13,7 +13,7 @@ namespace platform {
 void FillRandom(std::span<uint8_t> bytes) {
   while (!bytes.empty()) {
     const ssize_t got = getrandom(bytes.data(), bytes.size(), 0);
-    if (got < 0 && errno != EINTR) abort();  // no kernel this runs on lacks it
+    if (got < 0 && errno != EINTR) abort();  // every kernel that this runs on has this call
     bytes = bytes.subspan(std::max<ssize_t>(got, 0));
   }
 }

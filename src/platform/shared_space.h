@@ -9,8 +9,8 @@
 
 namespace platform {
 
-// The functions do what those of MemorySpace with the same names do. Before Create and after
-// Destroy every allocation returns null. A static SharedSpace is usable before `main`, since it is
+// The functions work like those of the same name in MemorySpace. Before Create and after Destroy,
+// every allocation returns null. A static SharedSpace is usable before `main`, since it is
 // initialised at compile time.
 class SharedSpace {
  public:

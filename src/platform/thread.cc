@@ -60,9 +60,9 @@ int32_t LockWithin(std::chrono::microseconds timeout, Lock* lock,
   }
 }
 
-// The threads that CreateThread made and that have not ended. Linux reads the memory behind a
-// handle without asking whether the thread is still there, so the calls for other threads look here
-// first, and a thread leaves here before its memory goes.
+// The threads that CreateThread made and that have not ended. Linux reads the memory that a handle
+// points to without checking whether the thread still exists. The calls for other threads therefore
+// look here first, and a thread removes itself before its memory is freed.
 base::Mutex running_mutex;
 
 std::set<pthread_t>& RunningThreads() REQUIRES(running_mutex) {
@@ -76,7 +76,7 @@ int NameThread(pthread_t thread, const char* name) {
   return pthread_setname_np(thread, text);
 }
 
-// Calls `function` if `thread` is still there, and keeps it there meanwhile.
+// Calls `function` if `thread` still exists, and keeps it from ending during the call.
 template <typename Function>
 int32_t WithThread(pthread_t thread, Function function) {
   base::Lock lock(running_mutex);
@@ -92,7 +92,7 @@ struct Work {
 void* RunThread(void* argument) {
   const Work work = *std::unique_ptr<Work>(static_cast<Work*>(argument));
   { base::Lock until_listed(running_mutex); }
-  // A destructor, since pthread_exit and a cancellation unwind the stack.
+  // A destructor does this, because it runs even if pthread_exit or a cancellation ends the thread.
   const struct Leaving {
     ~Leaving() {
       base::Lock lock(running_mutex);

@@ -3,7 +3,7 @@
 // with named_thread.h. The system's own thread and mutex calls are built on it, for example those
 // of system/kernel/threads.h.
 //
-// Results are 0 or a positive error number (errors.h). Time-outs run in real time, whether somebody
+// Results are 0 or a positive error number (errors.h). Time-outs follow real time, even if somebody
 // sets the time of day or a test lets time pass.
 #pragma once
 
@@ -31,8 +31,8 @@ int32_t InitMutexAttributes(pthread_mutexattr_t* attributes);
 int32_t SetMutexType(pthread_mutexattr_t* attributes, int32_t type);
 // Reads the MutexType in the attributes.
 int32_t GetMutexType(const pthread_mutexattr_t* attributes, int32_t* type);
-// Initialises a mutex. If `attributes` is null, its type is kErrorCheckMutex: then its owner gets
-// kDeadlock for locking it again, and any other thread kNotPermitted for unlocking it.
+// Initialises a mutex. If `attributes` is null, its type is kErrorCheckMutex: its owner gets
+// kDeadlock for locking it again, and any other thread gets kNotPermitted for unlocking it.
 int32_t InitMutex(pthread_mutex_t* mutex, const pthread_mutexattr_t* attributes);
 
 // Sets the clock in a condition variable's attributes: kRealTimeClock or kMonotonicClock (clock.h).

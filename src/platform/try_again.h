@@ -1,5 +1,5 @@
-// For calls that Linux may refuse for a moment because it lacks memory, and whose failure would
-// last because nobody makes them again.
+// Repeats calls that Linux may refuse for a moment because it lacks memory. Use it for calls that
+// nobody would repeat later.
 #pragma once
 
 #include <chrono>
@@ -8,8 +8,9 @@
 
 namespace platform {
 
-// Makes a call, and makes it again while `may_pass` says of its result that the reason may pass: up
-// to five times in all, ten milliseconds apart. Returns the last result.
+// Makes a call, and repeats it while `may_pass(result)` is true, which means that the reason for
+// the failure may go away. Makes the call up to five times in all, ten milliseconds apart. Returns
+// the last result.
 template <typename Call, typename MayPass>
 int32_t TryAgain(Call call, MayPass may_pass) {
   int32_t result = call();

@@ -1,6 +1,6 @@
 // Waiting and sleeping, for all services. Deadlines are moments on the platform's monotonic clock
-// (clock.h). So a test that lets time pass (PassTime) ends these waits early, while a change of the
-// time of day has no effect on them.
+// (clock.h). A test that lets time pass (PassTime) therefore ends these waits early, while a change
+// of the time of day has no effect on them.
 #pragma once
 
 #include <condition_variable>
@@ -14,11 +14,12 @@
 
 namespace platform {
 
-// A condition variable that works with every mutex class that has Lock and Unlock. The caller of a
-// wait holds the mutex, and no more than once; it is released while the thread waits.
+// A condition variable that works with every mutex class that has Lock and Unlock. A thread that
+// waits must hold the mutex, and must have locked it only once; the mutex is released during the
+// wait.
 //
-// A notification may also end the wait of a thread that it wasn't meant for. So either wait in a
-// loop, or give the wait the condition that you are waiting for, as `done`.
+// A notification may also end the wait of a thread that it wasn't meant for. Therefore, either wait
+// in a loop, or pass the condition that you are waiting for as `done`.
 class Condition {
  public:
   Condition() { base::AnnounceNewLock(&inner_); }
@@ -76,11 +77,11 @@ void Sleep(std::chrono::duration<Rep, Period> time) {
 
 // Wakes a wait that the kernel makes (epoll, for example) when a test moves the clock towards
 // `deadline` or past it. While this object lives, every PassTime calls `wake`, which makes the
-// waiting thread look again how much time is left.
+// waiting thread check again how much time is left.
 //
 // Construct it before you work out for how long to wait, or a PassTime in between goes unnoticed.
-// `wake` runs under the lock of all timed waits. So it does no more than end the wait, and takes no
-// lock that a thread holds while it begins or ends one.
+// `wake` runs under the lock of all timed waits. It must therefore do nothing but end the wait, and
+// must not take a lock that a thread holds while it begins or ends a wait.
 class WhenTimePasses {
  public:
   WhenTimePasses(Deadline deadline, std::function<void()> wake);
@@ -97,7 +98,7 @@ class WhenTimePasses {
   WhenTimePasses* next_ = nullptr;
 };
 
-// Makes all timed waits look again how much time is left. PassTime calls this after it has moved
+// Makes all timed waits check again how much time is left. PassTime calls this after it has moved
 // the clocks.
 void WakeTimedWaits();
 

@@ -207,7 +207,7 @@ TEST_F(FileTest, OpeningAndUnmountingDoNotRace) {
         const base::Descriptor file(Open("/user/file", kReadOnlyFile, 0));
         if (!file) continue;
         ++opened;
-        // While the file is open, the partition is mounted. So the file must be found.
+        // The partition stays mounted while the file is open, so the file must be found.
         struct stat status;
         EXPECT_EQ(Stat("/user/file", &status), 0);
       }

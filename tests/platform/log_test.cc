@@ -87,7 +87,7 @@ TEST(Log, FollowsWhereStandardOutputGoes) {
   EXPECT_EQ(CapturedOutput([] { Log("%0*d\n", 5000, 2); }), std::string(4999, '0') + "2\n");
 }
 
-// What the C library's poll() calls: newer kinds of machines have no system call of that name.
+// The system call that the C library's poll() makes. On newer architectures it has another name.
 #ifdef SYS_poll
 constexpr uint32_t kPollCall = SYS_poll;
 #else

@@ -198,8 +198,8 @@ TEST(MemorySpaceTest, AFullSpaceGrowsABlockIntoASmallOneThatWasFreed) {
   EXPECT_EQ(space->Reallocate(memory, 200), memory);
 }
 
-// Each case frees the blocks of a row in the given order. The last number is a block that is free
-// already, which must be noticed.
+// Each case frees the blocks of a row in the given order. The last number is a block that is
+// already free, which must be noticed.
 TEST(MemorySpaceDeathTest, UseAfterFreeEndsTheProcess) {
   for (const std::vector<int>& order : std::vector<std::vector<int>>{
            {1, 1}, {0, 1, 1}, {1, 0, 1}, {2, 1, 1}, {1, 2, 1}, {0, 2, 1, 1}, {0, 1, 2, 3, 2}}) {

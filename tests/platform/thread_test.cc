@@ -20,9 +20,9 @@ std::atomic<int64_t> seconds_behind{0};
 
 }  // namespace
 
-// Replaces the C library's function in this whole program. It can make the wall clock read behind
-// the kernel's. That is what a wait sees if somebody sets the clock forward right after it has
-// begun.
+// Replaces the C library's function in this whole program. It can make the wall clock show an
+// earlier time than the kernel's. That is what a wait sees if somebody sets the clock forward right
+// after it has begun.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
 #ifdef SYS_clock_gettime64
   const long result = syscall(SYS_clock_gettime64, clock, time);
@@ -175,7 +175,7 @@ void* WaitForPromise(void* argument) {
   return nullptr;
 }
 
-// A thread that looks after itself frees its record at the end, with the handle in it.
+// Each thread is detached, and at its end frees the record that contains its handle.
 TEST(ThreadTest, HandleAndNameAreSetBeforeTheWorkBegins) {
   struct Record {
     pthread_t thread;
@@ -199,8 +199,8 @@ TEST(ThreadTest, HandleAndNameAreSetBeforeTheWorkBegins) {
   }
 }
 
-// The stack, on which the library keeps what a handle points at, is so large that it is given back
-// to the system at once.
+// The C library keeps the memory that a handle points to on the thread's stack. The stack is so
+// large that it is given back to the system as soon as the thread is joined.
 TEST(ThreadTest, JoinedThreadIsNoProcess) {
   pthread_attr_t attributes;
   pthread_attr_init(&attributes);
