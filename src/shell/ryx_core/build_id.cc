@@ -11,8 +11,8 @@
 
 namespace {
 
-// Returns the id if it is among these notes. A note is the sizes of its owner's name and of its
-// contents, its type, the name and the contents. The last two are filled up to whole words.
+// Returns the id if it is among these notes. A note consists of the sizes of its owner's name and
+// of its contents, its type, the name and the contents. The last two are padded to whole words.
 std::string FindId(base::ByteReader notes) {
   constexpr std::string_view kLinker("GNU", 4);
   constexpr auto padded = [](uint32_t size) { return (size + 3) & ~3u; };

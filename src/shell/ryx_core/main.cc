@@ -1,4 +1,5 @@
-// The core process: starts the services, then keeps power control going until it is told to stop.
+// The core process: starts the services, then runs power control once a second until a signal stops
+// the process.
 
 #include <fcntl.h>
 #include <signal.h>
@@ -68,14 +69,14 @@ int main() {
   OpenStandardStreams();
   platform::DeviceFolder();
 
-  // The stop signals are blocked before any thread starts, because threads inherit the mask. So
-  // only RunUntilStopped takes them, and a signal that comes during the start is not lost.
+  // The stop signals are blocked before any thread starts, because threads inherit the mask. Only
+  // RunUntilStopped therefore takes them, and a signal that comes during the start is not lost.
   const sigset_t stop_signals = StopSignals();
   sigprocmask(SIG_BLOCK, &stop_signals, nullptr);
   signal(SIGPIPE, SIG_IGN);
   platform::FollowClockPipe();
 
-  // This line is the same in every build. The next one tells which build it really is.
+  // This line is the same in every build. The next one identifies the build.
   platform::Log("[KroRyxCore] hul/release_branches/release_01.610 r53458 (build#276983)\n");
   platform::Log("[KroRyxCore] build id %s\n", BuildId().c_str());
   for (const Module& module : ModuleTable()) Start(module);

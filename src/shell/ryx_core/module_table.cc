@@ -16,7 +16,7 @@
 
 namespace {
 
-// Holds the disk while the services start. `main` gives it back afterwards.
+// Holds the disk while the services start. `main` releases it afterwards.
 int32_t HoldDisk() {
   PowerControl::AcquireHDD(kCoreModuleName);
   return 0;

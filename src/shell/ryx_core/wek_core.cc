@@ -26,8 +26,8 @@ int32_t EndPlatformLibrary() {
 
 // The steps of the start. Two things decide their order: kroYnPushServiceInit must come before
 // kroYnPushCoreStart, because the running push client accepts no handlers, and
-// kroYnManagerHulInitSyncUsers must come after kroYnPushCoreInit, because the push client has to
-// hear of the users.
+// kroYnManagerHulInitSyncUsers must come after kroYnPushCoreInit, because the push client has to be
+// told about the users.
 constexpr Step kSteps[] = {
     {{"kroYnArchInit", kroYnArchInit}, {"kroYnArchTerm", EndPlatformLibrary}},
     {{"kroYnManagerHulInit", kroYnManagerHulInit}, {"kroYnManagerHulTerm", kroYnManagerHulTerm}},

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-// Makes all steps of the start. If one fails, it logs that, undoes the steps before, and returns
-// the step's code.
+// Takes all steps of the start. If one fails, logs that, undoes the previous steps, and returns the
+// code of the failed one.
 int32_t kroWekCoreInit();
-// Undoes the steps that were made.
+// Undoes the steps that were taken.
 int32_t kroWekCoreTerm();

@@ -18,7 +18,7 @@ std::optional<int32_t> UserByNumber(std::string_view credential);
 // caller must also check that the device is paired.
 std::optional<int32_t> UserByAccount(std::string_view credential);
 
-// Tells whether one of the slots has this hardware address.
+// Returns whether one of the slots has this hardware address.
 bool IsPaired(const KroNetEtherAddr& device);
 
 }  // namespace device_discovery

@@ -7,8 +7,8 @@
 // Starts the thread that listens. Returns 0, or the kernel layer's code if the thread can't be
 // made. If the port is taken, the thread tries again every second.
 //
-// The settings must be loaded before. To wake the console by account, the user service and the
-// account manager must be started too.
+// The settings must already be loaded. To wake the console by account, the user service and the
+// account manager must be running too.
 int32_t kroDeviceDiscoveryInitialize();
 // Does nothing: the thread listens until the process ends.
 int32_t kroDeviceDiscoveryTerminate();

@@ -49,7 +49,7 @@ std::string_view Value(std::string_view request, std::string_view name, size_t m
 
 bool IsOn(setting::Id id) { return IntegerSetting(id).value_or(0) != 0; }
 
-// Tells whether the sender is on a subnet that the console is attached to.
+// Returns whether the sender is on a subnet that the console is attached to.
 bool IsNear(KroNetInAddr sender) {
   KroNetIfRecord interfaces[KRO_NET_IF_COUNT];
   const int32_t count = kroNetGetIfList(KRO_NET_IF_ALL, interfaces, KRO_NET_IF_COUNT);
@@ -97,8 +97,8 @@ void Responder::BootIfPaired(KroNetInAddr sender, int32_t cause, int32_t user) {
     if (IsPaired(neighbour.hardwareAddress)) Boot(cause, user);
     return true;
   };
-  // `look` sends a ping even if it doesn't wait. So if the thread is busy with another sender, this
-  // one's address is likely to be known when it asks again.
+  // `look` sends a ping even if it doesn't wait for the answer. If the thread is busy with another
+  // sender, the address of this one is therefore likely to be known when it sends its next request.
   if (look(KRO_NET_ARP_NO_WAIT) || asking_.exchange(true)) return;
   asker_.Join();
   const int32_t result = asker_.Start("KroDeviceDiscoveryAsk", [this, look] {

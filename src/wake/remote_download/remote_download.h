@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-// Starts to listen for these notifications. The push client must be started before. A failure is
+// Starts to listen for these notifications. The push client must already be running. A failure is
 // logged and returned. Only one thread at a time may call this function or the next.
 int32_t kroDrebRegisterPushNotificationCallback();
 // Stops listening. A failure is logged and returned.

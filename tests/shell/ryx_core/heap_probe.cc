@@ -49,7 +49,7 @@ void Answer() {
 }
 
 [[gnu::constructor]] void StartProbe() {
-  // A stop signal is the main thread's.
+  // Only the main thread may receive a stop signal.
   sigset_t all, before;
   sigfillset(&all);
   pthread_sigmask(SIG_BLOCK, &all, &before);
@@ -59,7 +59,7 @@ void Answer() {
 
 }  // namespace
 
-// The linker leads SharedSpace::Create and Destroy through here.
+// The linker makes all calls of SharedSpace::Create and Destroy go through these functions.
 extern "C" {
 bool __real__ZN8platform11SharedSpace6CreateEPvm(SharedSpace* space, void* block, size_t size);
 bool __wrap__ZN8platform11SharedSpace6CreateEPvm(SharedSpace* space, void* block, size_t size) {

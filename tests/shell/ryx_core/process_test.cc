@@ -123,7 +123,7 @@ TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
   ChildProcess process(RYX_CORE, [] {
     for (int descriptor : {0, 1, 2}) close(descriptor);
   });
-  // On a busy machine the start may not be over yet, so it tries until two seconds were idle.
+  // On a busy machine the start may not be over yet, so this repeats until two seconds were idle.
   EXPECT_TRUE(Eventually([&] {
     const auto before = process.ProcessorTime();
     std::this_thread::sleep_for(2s);

@@ -1,5 +1,5 @@
 // The whole process with the lab's online service. Whatever servers, networks and files do to it,
-// the process must go on running, and must still boot the main processor for a notification.
+// the process must keep running, and must still boot the main processor for a notification.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
@@ -194,7 +194,7 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
         prlimit(process_->pid(), RLIMIT_NOFILE, &usual, nullptr);
       },
       [&] {
-        // The name server says nothing.
+        // The name server doesn't answer.
         lab::Run("kill -STOP $(cat /run/router.pid)");
         fail_next_attempt([&] { service_->CutChannel(); });
         lab::Run("kill -CONT $(cat /run/router.pid)");
@@ -219,7 +219,7 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
     try {
       losses[round % std::size(losses)]();
     } catch (const std::runtime_error&) {
-      // The console has just noticed the loss before, and there is no channel to cut.
+      // The console has only just noticed the previous loss, and there is no channel to cut yet.
     }
     ASSERT_TRUE(APushBoots());
     if (round < 3) {
@@ -367,7 +367,7 @@ TEST_F(WholeConsoleTest, StopsAtAnyMoment) {
   for (int round = 0; round < Rounds(10); ++round) {
     Start();
     ASSERT_TRUE(Eventually([&] { return HasPrinted("[KroRyxCore] hul/"); }));
-    // Most moments lie near the beginning of the start, where the most happens.
+    // Most of these moments are early in the start, when the most happens.
     std::this_thread::sleep_for(random_() % (2000 >> round % 10) * 1ms);
     EXPECT_LT(Stop(), kLongestStop);
     EXPECT_EQ(device_.BootRequests(), "0\n");

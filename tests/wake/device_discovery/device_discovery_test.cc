@@ -82,8 +82,8 @@ class DeviceDiscoveryTest : public testing::Test {
     EXPECT_NE(from.sin_port, kConsole.sin_port);
     return {text, static_cast<size_t>(length)};
   }
-  // Tells whether the console answers a search. It asks again and again, because datagrams are lost
-  // before the port is bound, and when too many come at once.
+  // Returns whether the console answers a search. It asks again and again, because datagrams are
+  // lost before the port is bound, and when too many come at once.
   bool IsFound() {
     return Eventually([&] {
       Send(kSearch);

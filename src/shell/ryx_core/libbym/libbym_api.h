@@ -23,8 +23,8 @@ enum KroBymResult : int32_t {
 // Answers a command. It is called on the channel's input thread. `argument` is always 0.
 using KroBymCallback = int32_t (*)(KroBymCmdType type, uint32_t argument, void* userData);
 
-// The kinds of reports. The comment behind each kind names the record that it carries. A new kind
-// also needs an entry in `kCodes` (libbym_output.cc), or its reports are written without a code.
+// The kinds of reports. The comment after each kind says which record it carries. A new kind also
+// needs an entry in `kCodes` (libbym_output.cc), or its reports are written without a code.
 enum KroBymReportType : int32_t {
   KRO_BYM_REPORT_NETWORK = 5,  // KroNetCtlRyxCallbackEvent
   KRO_BYM_REPORT_UPDATER = 6,  // KroUpdaterRyxCallbackEvent
@@ -34,7 +34,7 @@ enum KroBymReportType : int32_t {
 // at a time may start or stop the channel.
 int32_t kroBymInit(KroBymCallback callback, void* userData);
 // Ends the channel's threads and waits for them. The line that is being written is finished;
-// reports that still wait are dropped.
+// reports that are still waiting are dropped.
 int32_t kroBymTerm();
 // Does nothing: kroBymInit has started the channel already.
 int32_t kroBymStart();

@@ -34,7 +34,7 @@ std::string_view bymRlRead(std::span<char> buffer) {
   if (ready == 0) return {};
   const ssize_t length = ready > 0 ? read(STDIN_FILENO, buffer.data(), buffer.size()) : 0;
   if (length > 0) return {buffer.data(), static_cast<size_t>(length)};
-  // At its end, the input counts as readable for ever, so `poll` would return at once each time.
+  // At its end, the input stays readable for ever, so `poll` would return at once each time.
   std::this_thread::sleep_for(kTimeout);
   return {};
 }

@@ -28,8 +28,8 @@ struct Report {
   std::array<uint8_t, kMaxReportSize> data;
 };
 
-// The reports that wait to be written, the oldest first. A report is removed only when it is
-// written, so it counts until then.
+// The reports that wait to be written, the oldest first. A report is removed only after it has been
+// written, so it takes up a place until then.
 class ReportQueue {
  public:
   void Open() {
@@ -62,7 +62,7 @@ class ReportQueue {
     return 0;
   }
 
-  // Waits for a report and copies the oldest one. Returns false when the thread is to stop.
+  // Waits for a report and copies the oldest one. Returns false when the thread has to stop.
   bool CopyFirst(Report* report, std::stop_token stop) {
     base::Lock lock(mutex_);
     added_.wait(mutex_, stop, [this]() REQUIRES(mutex_) { return count_ > 0; });

@@ -11,7 +11,8 @@
 
 // Starts the thread that writes.
 int32_t bymOutputInit();
-// Ends the thread when it has written its present line. Reports that still wait are dropped.
+// Ends the thread after it has written the current line. Reports that are still waiting are
+// dropped.
 void bymOutputTerm();
 // Does the work of kroBymReport (libbym_api.h).
 int32_t bymOutputReport(int32_t type, std::span<const uint8_t> data);

@@ -27,7 +27,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
-// Puts a pipe in the place of a standard stream. The destructor gives the stream back.
+// Puts a pipe in the place of a standard stream. The destructor restores the stream.
 class StreamPipe {
  public:
   explicit StreamPipe(int stream) : stream_(stream), saved_(dup(stream)) {
@@ -56,7 +56,7 @@ class StreamPipe {
     return line;
   }
 
-  // Gives the stream back. Returns what was written to the pipe and is not read yet.
+  // Restores the stream. Returns what was written to the pipe and hasn't been read yet.
   std::string Rest() {
     Restore();
     std::string rest;
