@@ -55,7 +55,8 @@ connect() {
   ip link add pppoe0 type veth peer name ppp0 netns world
   ip -n world link set ppp0 up
   ip address add 10.9.0.2 peer 10.9.0.1 dev pppoe0
-  ip link set pppoe0 addrgenmode none up
+  [[ ! -e /proc/sys/net/ipv6 ]] || ip link set pppoe0 addrgenmode none
+  ip link set pppoe0 up
   local lines=("local  IP address 10.9.0.2" "remote IP address 10.9.0.1")
   if grep -qx usepeerdns arguments; then
     lines+=("primary   DNS address 10.9.0.3" "secondary DNS address 10.9.0.4")
