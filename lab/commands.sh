@@ -2,9 +2,21 @@
 
 trap 'exit 130' INT  # otherwise a Ctrl-C during a $(command) may end only that command
 
-# Some programs end without a message when the disk is full.
-trap '[[ $? == 0 || $(df --output=avail . | tail -n 1) -gt 10000 ]] ||
-  echo "The disk is full. Free some space and try again." >&2' EXIT
+trap '[[ $? == 0 ]] || explain_failure >&2' EXIT
+
+# Names causes of a failure that the messages of the failed program often don't tell.
+explain_failure() {
+  if [[ $(df --output=avail . | tail -n 1) -le 10000 ]]; then
+    echo "The disk is full. Free some space and try again."
+  fi
+  local file user
+  user=$(id -un)
+  file=$(find build ! -user "$user" ! -writable -print -quit 2>/dev/null) || true
+  if [[ -n $file ]]; then
+    echo "$file belongs to another user. To make all files in the folder build yours again:"
+    printf 'sudo chown -R %s %q\n' "$user" "$PWD/build"
+  fi
+}
 
 # Prints the comment at the top of the script, and exits.
 usage() {
@@ -74,7 +86,9 @@ build() {
   # If the repository was copied or renamed, its build files name the old folder, so CMake starts afresh.
   # That isn't necessary if the repository is only reached through a link.
   cd -P .
-  grep -qsxF "cmake_ninja_workdir = $PWD/build/$preset/" "build/$preset/build.ninja" ||
+  local folder
+  folder=$(sed 's/[$: ]/$&/g' <<<"$PWD/build/$preset/")  # as Ninja's files spell it
+  grep -qsxF "cmake_ninja_workdir = $folder" "build/$preset/build.ninja" ||
     quietly cmake --fresh --preset "$preset"
   if [[ -t 1 ]]; then
     ninja -C "build/$preset" "$@"
