@@ -37,9 +37,12 @@ std::string Run(const std::string& command) {
   return output;
 }
 
+void Await(const std::string& command) {
+  Run("for _ in $(seq 3000); do { " + command + "; } && exit; sleep 0.01; done; exit 1");
+}
+
 void AwaitLink(const std::string& world_interface) {
-  Run("until ip -n world link show " + world_interface +
-      " | grep -q 'state UP'; do sleep 0.01; done");
+  Await("ip -n world link show " + world_interface + " | grep -q 'state UP'");
 }
 
 void InWorld(const std::function<void()>& work) {

@@ -21,6 +21,10 @@ std::string Run(const std::string& command);
 inline constexpr char kTcpdump[] =
     "$(unshare --user true 2>/dev/null && echo unshare --user) tcpdump -Z root";
 
+// Waits until a shell command succeeds. The test fails if it still doesn't after about half a
+// minute.
+void Await(const std::string& command);
+
 // Waits until the world's end of a cable can send. That takes a moment after the process's end has
 // been brought up, and what the world sends before that is lost.
 void AwaitLink(const std::string& world_interface);

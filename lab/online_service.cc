@@ -46,8 +46,12 @@ OnlineService::OnlineService() {
       0) {
     throw std::runtime_error("The online service can't be run");
   }
+  const auto deadline = std::chrono::steady_clock::now() + 1min;
   for (; !std::filesystem::exists(kOrders.sun_path); std::this_thread::sleep_for(5ms)) {
     if (waitpid(pid_, nullptr, WNOHANG) != 0) throw std::runtime_error("The online service ended");
+    if (std::chrono::steady_clock::now() > deadline) {
+      throw std::runtime_error("The online service doesn't start");
+    }
   }
 }
 

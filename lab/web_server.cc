@@ -25,8 +25,10 @@ std::string Content(const std::filesystem::path& file) {
 bool AwaitListener(uint16_t port, pid_t server) {
   char listening[32];
   snprintf(listening, sizeof listening, ":%04X 00000000:0000 0A", port);
+  const auto deadline = std::chrono::steady_clock::now() + 1min;
   while (Content("/proc/net/tcp").find(listening) == std::string::npos) {
     if (waitpid(server, nullptr, WNOHANG) != 0) return false;
+    if (std::chrono::steady_clock::now() > deadline) return false;
     std::this_thread::sleep_for(5ms);
   }
   return true;

@@ -18,7 +18,7 @@ namespace lab {
 std::string Content(const std::filesystem::path& file);
 
 // Waits until a socket of this network listens on the port. Returns false if the child process
-// `server` ends before that.
+// `server` ends or a minute passes before that.
 bool AwaitListener(uint16_t port, pid_t server);
 
 // The server runs as long as this object, but no longer than the thread that has made it.

@@ -123,7 +123,7 @@ TEST_F(ProxyTest, TakesTheProxyOfTheNetworkSettings) {
   kroRegMgrModuleStart();
   ASSERT_EQ(kroNetCtlInitHul(0x4000, 20, 0x4000, 20, nullptr), 0);
   ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
-  lab::Run("timeout 30 sh -c 'until ip address | grep -q 10.7.0.50; do sleep 0.02; done'");
+  lab::Await("ip address | grep -q 10.7.0.50");
   EXPECT_THAT(get(), HasStatus(407));
   EXPECT_EQ(kroNetCtlTermHul(), 0);
 }

@@ -143,7 +143,7 @@ TEST_F(KeepAliveTest, AConnectionThatTheServerHasGivenUpIsReplaced) {
   Serve("a", "text");
   const int32_t connection = client_.Connection("http://localhost:8082");
   EXPECT_EQ(Get(connection, "/a"), Ok("text"));
-  lab::Run("until ss -Ht state close-wait | grep -q :8082; do sleep 0.05; done");
+  lab::Await("ss -Ht state close-wait | grep -q :8082");
   EXPECT_EQ(Get(connection, "/a"), Ok("text"));
   EXPECT_THAT(nginx_.Log(2, kRequestNumberField), ElementsAre("1", "1"));
 }

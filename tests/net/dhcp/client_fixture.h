@@ -94,9 +94,10 @@ class ClientTest : public LabTest {
       ip -n host address add )" +
              address + R"( dev eth0
       # Linux would not answer a probe that comes in the name of its own address.
-      nsenter --net=/run/netns/host sh -c 'echo 1 >/proc/sys/net/ipv4/conf/eth0/accept_local'
-      until [ $(bridge -n world link | grep -c forwarding) = 2 ] &&
-          ip -n host link show eth0 | grep -q 'state UP'; do sleep 0.01; done)");
+      nsenter --net=/run/netns/host sh -c 'echo 1 >/proc/sys/net/ipv4/conf/eth0/accept_local')");
+    lab::Await(
+        "[ $(bridge -n world link | grep -c forwarding) = 2 ] && "
+        "ip -n host link show eth0 | grep -q 'state UP'");
     lab::AwaitLink("switch");
   }
 

@@ -21,8 +21,7 @@ TEST_F(NetModuleTest, StartsBothAndTakesThemDownAgain) {
   LoadSettings(StaticEthernet("10.7.0.7"));
   for (int round = 0; round < 2; ++round) {
     ASSERT_EQ(netInit(), 0);
-    lab::Run(
-        "until ip -o a | grep -q 10.7.0.7 && ip -o a | grep -q 192.168.52.1; do sleep 0.01; done");
+    lab::Await("ip -o a | grep -q 10.7.0.7 && ip -o a | grep -q 192.168.52.1");
     EXPECT_EQ(Code(kroNetCtlConnectHul()), 0x80412187);
     EXPECT_EQ(netTerm(), 0);
     EXPECT_EQ(lab::Run("ip link show up"), "");

@@ -182,7 +182,8 @@ TEST_F(ConnectionTest, FollowsAnInterfaceThatComesAndGoes) {
   ASSERT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80411302)}));
 
   // The interface is replaced while the connection waits for its cable.
-  lab::Run(make + "; until ip link show eth0 up | grep -q eth0; do sleep 0.01; done");
+  lab::Run(make);
+  lab::Await("ip link show eth0 up | grep -q eth0");
   lab::Run("ip link delete eth0; " + make + "; " + plug_in);
   ASSERT_TRUE(steps_.Reach(kObtained));
 

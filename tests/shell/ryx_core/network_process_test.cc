@@ -92,9 +92,7 @@ TEST_F(NetworkProcessTest, DeclinesAnAddressThatIsInUse) {
       "ip -n world address add 10.7.0.50/32 dev other");
   Start();
   ASSERT_TRUE(Prints("\n*** network error happened: 0x80411503 ***\n"));
-  lab::Run(
-      "timeout 30 sh -c 'until grep -q \"DHCPDECLINE(srv0) 10.7.0.50\" /run/router.log; do sleep "
-      "0.01; done'");
+  lab::Await("grep -q 'DHCPDECLINE(srv0) 10.7.0.50' /run/router.log");
   EXPECT_EQ(AddressesOf("eth0"), "");
   EXPECT_THAT(process_->output(), Not(HasSubstr("network ready")));
 }
@@ -114,7 +112,7 @@ TEST_F(NetworkProcessTest, LeavesTheNetworkAloneWhenItIsDisabled) {
   lab::Run(
       "ip link set eth0 up && ip address add 10.7.0.9/24 dev eth0 && ip route add default via "
       "10.7.0.1");
-  lab::Run("until ip link show eth0 | grep -q 'state UP'; do sleep 0.01; done");
+  lab::Await("ip link show eth0 | grep -q 'state UP'");
   const std::string look = "ip -o address; ip route";
   const std::string before = lab::Run(look);
   Start({{"NetworkEnabled", "0"}, {"AccessPointEnabled", "0"}});

@@ -37,7 +37,7 @@ TEST_F(Arp, AnUnknownAddressIsPinged) {
 
 TEST_F(Arp, APingWithoutWaitingHelpsALaterCall) {
   EXPECT_EQ(Code(kroNetGetArpInfo(&router_, KRO_NET_ARP_NO_WAIT)), 0x80410102);
-  lab::Run("timeout 30 sh -c 'until ip neighbour | grep -q lladdr; do sleep 0.01; done'");
+  lab::Await("ip neighbour | grep -q lladdr");
   EXPECT_GT(kroNetGetArpInfo(&router_, KRO_NET_ARP_NO_PING), 0);
 }
 
