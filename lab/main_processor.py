@@ -7,6 +7,7 @@ stays awake for a few seconds. Then it goes back to sleep, and COMMAND starts th
 
 If the process ends for another reason, this program reports that and exits with the same status.
 """
+import contextlib
 import os
 import select
 import signal
@@ -18,7 +19,7 @@ from pathlib import Path
 SECONDS_AWAKE = 3
 LAST_WORDS = "0", "halt", "reboot"  # the process writes one of these to boot_requests when it ends
 UPDATE = "8"
-CAUSES = {"1": "companion viewer", "2": "companion device", "4": "remote play",
+CAUSES = {"0": "none", "1": "companion viewer", "2": "companion device", "4": "remote play",
           UPDATE: "update", "16": "remote download"}
 
 
@@ -35,8 +36,9 @@ def describe(request):
 def next_request(requests, seen, core):
     """Waits for the request that follows the first `seen` ones. Returns "" if the core process ends first."""
     end_of_core = os.pidfd_open(core.pid)
-    follower = subprocess.Popen(["tail", "--follow", f"--lines=+{seen + 1}", requests],
-                                stdout=subprocess.PIPE, text=True)
+    # Somebody may delete the file, and the process then creates a new one.
+    follower = subprocess.Popen(["tail", "--follow=name", "--retry", f"--lines=+{seen + 1}", requests],
+                                stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
     try:
         ready, _, _ = select.select([follower.stdout, end_of_core], [], [])
         return follower.stdout.readline().strip() if follower.stdout in ready else ""
@@ -46,17 +48,32 @@ def next_request(requests, seen, core):
         os.close(end_of_core)
 
 
+def ends(core, seconds):
+    with contextlib.suppress(subprocess.TimeoutExpired):
+        core.wait(seconds)
+    return core.returncode is not None
+
+
+def stop(core):
+    core.terminate()
+    if not ends(core, seconds=60):
+        print("The core process doesn't stop, so it is killed.", flush=True)
+        core.kill()
+        core.wait()
+
+
 def sleep(command, device):
     """Runs the core process until it requests a boot, and ends it."""
     requests = device / "boot_requests"
+    requests.touch()
     seen = len(requests.read_text().splitlines())
     core = subprocess.Popen(["setpriv", "--pdeathsig", "TERM", *command])
     try:
         (device / "console").write_text(str(core.pid))  # for lab/world
         request = next_request(requests, seen, core)
-        if request in ("", *LAST_WORDS):
-            status = core.wait()
-            status = status if status >= 0 else 128 - status
+        # With the setting StandbyTestPattern = 4, the process also writes a "0" while it goes on.
+        if request in ("", *LAST_WORDS) and ends(core, seconds=5):
+            status = core.returncode if core.returncode >= 0 else 128 - core.returncode
             print(f"The core process has exited with status {status}.", flush=True)
             sys.exit(status)
         print(f"{describe(request)}. The main processor boots.", flush=True)
@@ -64,13 +81,11 @@ def sleep(command, device):
             # The lab has no newer software to install, so it withdraws the update.
             subprocess.run([Path(__file__).parent / "world", "withdraw"])
     finally:
-        core.terminate()
-        core.wait()
+        stop(core)
 
 
 def main(*command):
     device = Path(os.environ["RYX_DEVICE"])
-    (device / "boot_requests").touch()
     for stop in signal.SIGINT, signal.SIGTERM:
         signal.signal(stop, lambda *_: sys.exit())
     while True:

@@ -10,6 +10,7 @@
 
 namespace {
 
+using namespace std::chrono_literals;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -100,16 +101,20 @@ TEST_F(PushProcessTest, EveryRemoteDownloadBoots) {
 
 // This is how ./run starts the process, and what a person sees at the second terminal.
 TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
-  device_.emplace();
+  device_.emplace(SettingChanges{{"StandbyTestPattern", "4"}, {"StandbyTestDelay", "3600"}});
   process_.emplace("flock", [console = device_->folder() / "console"] {
     execlp("flock", "flock", "--no-fork", console.c_str(), LabFile("main_processor.py").c_str(),
            RYX_CORE, nullptr);
   });
+  EXPECT_THAT(lab::Run(LabFile("world") + " cut"), HasSubstr("open again after"));
+  std::filesystem::remove(device_->folder() / "boot_requests");
   EXPECT_EQ(lab::Run(LabFile("world") + " cancel"),
             "Boot request, cause 16: remote download, user 0x10000001, cancel\n");
   EXPECT_EQ(lab::Run(LabFile("world") + " wake"),
             "Boot request, cause 2: companion device, user 0x10000001\n");
   EXPECT_EQ(device_->BootRequests(), kCanceled + "0\n2 01000010\n0\n");
+  device_->PassTime(2h);  // the standby test boots the main processor for no reason of its own
+  EXPECT_TRUE(Prints("Boot request, cause 0: none. The main processor boots.\n"));
 }
 
 TEST_F(PushProcessTest, AFailedStartIsUndoneAndTheRestRuns) {
