@@ -1,6 +1,6 @@
-// The account manager with sixteen users and the lab's online service: its cached answers beside a
-// hash table under a mutex, a new token beside libcurl making the same two requests, and the peak
-// of its heap. The ratios are those of processor time.
+// The account manager with sixteen users and the lab's online service: compares its cached answers
+// with a hash table under a mutex, and a new token with libcurl making the same two requests. Also
+// prints the peak of the manager's heap. The ratios are those of processor time.
 #include <future>
 #include <list>
 #include <mutex>
@@ -37,7 +37,7 @@ int32_t Fetch(auto get, int32_t request, const KroYnOnlineId& online_id) {
   return get(request, &online_id, &tokens.access, &tokens.id);
 }
 
-// Asks for a new token on a thread of its own, and is aborted at its end.
+// Asks for a new token on a thread of its own. The destructor aborts the request.
 class Exchange {
  public:
   explicit Exchange(int user)
@@ -61,7 +61,7 @@ void LookUp(benchmark::State& state) {
   for (auto _ : state) Check(kroYnManagerHulOnlineId2UserId(&kAnna, &user_id) == 0);
 }
 
-// As a bearer request gets it: with a request id of its own.
+// Gets the token in the same way as a web request that needs it: with a request id of its own.
 void CachedToken(benchmark::State& state) {
   for (auto _ : state) {
     const int32_t request = kroYnManagerHulCreateRequest();
@@ -128,7 +128,7 @@ void PrintHeapPeak() {
          KroYnManager::GetMemoryUse().peak);
 }
 
-// A test in form only: the lab's `main` runs those inside its network.
+// This is a test only because the lab's `main` runs tests inside the lab's network.
 TEST(AccountManager, Benchmarks) {
   const TestDevice device(lab::OnlineDeviceConf());
   lab::OnlineService online;

@@ -1,5 +1,5 @@
-// The bitmap of a package of 100 GB: a commit beside writing and forcing the same bytes twice, and
-// a game's question about 1,000 chunks beside a bare count of the same bits.
+// The bitmap of a package of 100 GB: compares a commit with writing and syncing the same bytes
+// twice, and a game's query about 1,000 chunks with a bare count of the same bits.
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -75,7 +75,8 @@ void Progress(benchmark::State& state, const oru::OruFennoxBitmap* bitmap) {
   }
 }
 
-// Two counts, as the question needs, of a mask that is there already.
+// Counts the wanted blocks and those that are present, as the query has to, but with masks that
+// exist already.
 void BareCount(benchmark::State& state) {
   std::vector<uint64_t> wanted(kPackageSize / kPackageBlock / 64, ~0ull), present = wanted;
   for (auto _ : state) {

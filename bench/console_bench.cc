@@ -1,7 +1,8 @@
-// The whole process with the lab's online service, in real time: its start; from the address to the
-// push channel, beside libcurl and libwebsockets; from a packet's arrival to the boot request,
-// beside a bare reader that appends a line and syncs it; and what it costs when idle, for the
-// IDLE_SECONDS of the environment.
+// The whole process with the lab's online service, in real time. Measures its start; the time from
+// the address to the push channel, compared with libcurl and libwebsockets; the time from a
+// packet's arrival to the boot request, compared with a bare reader that appends a line and syncs
+// it; and what the process costs when it is idle, during the number of seconds in the environment
+// variable IDLE_SECONDS.
 #include <arpa/inet.h>
 #include <curl/curl.h>
 #include <libwebsockets.h>
@@ -24,7 +25,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::system_clock;  // that of a packet's time stamp
+using Clock = std::chrono::system_clock;  // the clock of a packet's time stamp
 using Seconds = std::chrono::duration<double>;
 
 const SettingChanges kCheckOnceADay = {{"UpdateTimer", "86400"}};
@@ -43,7 +44,7 @@ void AppendLine(const std::filesystem::path& path) {
   Check(write(file.get(), "1 01000010\n", 11) == 11 && fsync(file.get()) == 0);
 }
 
-// The push channel by libwebsockets. It appends a line to `lines` for each message.
+// A push channel made with libwebsockets. It appends a line to `lines` for each message.
 class PeerChannel {
  public:
   explicit PeerChannel(std::filesystem::path lines) : lines_(std::move(lines)) {
@@ -103,7 +104,8 @@ class PeerChannel {
   std::string answer_;
 };
 
-// From the arrival at eth0 of the packet that `send` brings about to the next write to `lines`.
+// Returns the time from the arrival at eth0 of the packet that `send` causes to the next write to
+// `lines`.
 double SecondsToLine(const std::filesystem::path& lines, const std::function<void()>& send) {
   constexpr ssize_t kLongerThanAnAck = 100;
   AppendLine(lines);
@@ -144,7 +146,7 @@ long StatusNumber(const std::string& status, const std::string& name) {
   return atol(&status[status.find("\n" + name + ":") + name.size() + 2]);
 }
 
-// By "NAME ID".
+// Returns the use of each thread, under the key "NAME ID".
 std::map<std::string, ThreadUse> UseOfThreads(const std::filesystem::path& process) {
   std::map<std::string, ThreadUse> uses;
   for (const auto& thread : std::filesystem::directory_iterator(process / "task")) {
@@ -157,7 +159,7 @@ std::map<std::string, ThreadUse> UseOfThreads(const std::filesystem::path& proce
   return uses;
 }
 
-// Tests in form only: the lab's `main` runs those inside its network.
+// These are tests only because the lab's `main` runs tests inside the lab's network.
 class Console : public testing::Test {
  protected:
   void Connect() {
@@ -185,7 +187,7 @@ TEST_F(Console, StartsAndConnects) {
     const Clock::time_point address = WhenPrinted(*process_, "network ready");
     const Seconds time = WhenPrinted(*process_, "YnPush Established.") - address;
     service_.Await("bind", binds + 1);
-    process_.reset();  // killed, it leaves its address to the peer
+    process_.reset();  // once it is killed, the peer can use its address
     return time.count();
   };
   const auto theirs = [&] {

@@ -11,8 +11,8 @@
 #include "lab/online_service.h"
 #include "platform/deployment.h"
 
-// For the C library, so that a peer looks names up as the process does. The lab's mounts are its
-// own.
+// Makes the C library use the lab's name server, so that a peer looks names up as the process does.
+// This mount exists only inside the lab.
 inline void UseTheLabsNameServer() {
   lab::Run(
       "[ -f /run/resolv.conf ] || { echo nameserver 10.7.0.1 >/run/resolv.conf && "
@@ -47,7 +47,7 @@ class CurlTokenClient {
     return Perform(url);
   }
 
-  // The token, and the account that goes with it.
+  // Requests a new token, and the account that it belongs to.
   bool NewToken() {
     curl_easy_setopt(curl_, CURLOPT_POSTFIELDS, form_.c_str());
     return Perform("https://auth.yn.online.lab/2.0/oauth/token") &&

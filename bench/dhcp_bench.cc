@@ -1,6 +1,6 @@
-// The time from link up to address, beside udhcpc against the same server, the lab's router. Both
-// wait half a second for a host that has the address already; the rest is what they take
-// themselves, for udhcpc with the start of its process and of its script.
+// The time from link up to address, compared with udhcpc and the same server, the lab's router.
+// Both wait half a second to find out whether another host has the address already. The rest is
+// their own time, which for udhcpc includes the start of its process and of its script.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -38,7 +38,7 @@ void Connect() {
   address_set.acquire();
 }
 
-// A test only so that it runs in the lab.
+// This is a test only because the lab's `main` runs tests inside the lab's network.
 TEST(DhcpBench, LinkUpToAddress) {
   const TestDevice device(lab::OwnNetwork());
   ASSERT_EQ(kroNetInit(), 0);

@@ -1,4 +1,4 @@
-// Digests of large and small messages, beside OpenSSL.
+// Digests of large and small messages, compared with OpenSSL.
 #include <openssl/evp.h>
 
 #include <vector>

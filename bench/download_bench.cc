@@ -1,5 +1,5 @@
-// A system update and a package of 1 GiB from nginx onto the disk, beside libcurl writing the same
-// file with as many syncs. The ratios are those of processor time.
+// A system update and a package of 1 GiB from nginx onto the disk, compared with libcurl writing
+// the same file with as many syncs. The ratios are those of processor time.
 //
 //   bench/run download
 #include <curl/curl.h>
@@ -53,7 +53,8 @@ void Ours(benchmark::State& state, const TestDevice* device, RunningEngine* engi
   }
 }
 
-// Every `interval` bytes it syncs the file, and writes and syncs `records` small ones.
+// Writes what libcurl receives. Every `interval` bytes it syncs the file, and writes and syncs
+// `records` small files.
 struct Sink {
   static size_t Take(char* data, size_t, size_t size, void* argument) {
     Sink& sink = *static_cast<Sink*>(argument);
@@ -92,7 +93,7 @@ void Curl(benchmark::State& state, const TestDevice* device, uint64_t interval, 
   }
 }
 
-// A test only for the lab's sake, which enters its network before any test runs.
+// This is a test only because the lab's `main` runs tests inside the lab's network.
 TEST(Benchmark, Downloads) {
   const TestDevice device(lab::OwnNetwork());
   MakeSampleDevice(device, StaticEthernet("10.7.0.7"));

@@ -1,5 +1,6 @@
-// The transfer engine beside SQLite, libcurl and cp, and its start with 500 stored tasks. The
-// ratios are those of processor time; for commits, which wait for the disk, see the real time too.
+// The transfer engine compared with SQLite, libcurl and cp, and its start with 500 stored tasks.
+// The ratios are those of processor time. Commits wait for the disk, so look at their real time
+// too.
 //
 //   build/release/bench/dreb_bench
 #include <curl/curl.h>
@@ -115,7 +116,7 @@ double ProcessorSeconds() {
   return seconds;
 }
 
-// By hand, because the library doesn't count a child's time.
+// Measures the time itself, because the benchmark library doesn't count a child's time.
 void CompareCopies(const fs::path& partition) {
   const std::string block = RandomBytes(1 << 20);
   std::ofstream source(partition / "from");
@@ -145,7 +146,7 @@ void PrepareDevice(const TestDevice& device) {
   kroRegMgrModuleStart();
 }
 
-// A test only for the lab's sake, which enters its network before any test runs.
+// This is a test only because the lab's `main` runs tests inside the lab's network.
 TEST(Benchmark, TransferEngine) {
   const TestDevice device(lab::OwnNetwork());
   PrepareDevice(device);

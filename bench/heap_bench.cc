@@ -1,4 +1,4 @@
-// Allocating and freeing in a framework heap, beside malloc.
+// Allocating and freeing in a framework heap, compared with malloc.
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -46,7 +46,7 @@ void BuildAndDrop(benchmark::State& state) {
 BENCHMARK(BuildAndDrop<Heap>)->Name("ours/500 blocks built and dropped");
 BENCHMARK(BuildAndDrop<Malloc>)->Name("malloc/500 blocks built and dropped");
 
-// Of a thousand blocks, any one is replaced by one of another size.
+// Any one of a thousand blocks is replaced with one of another size.
 template <typename Allocator>
 void ReplaceAny(benchmark::State& state) {
   const std::vector<uint32_t> sizes = TypicalSizes();

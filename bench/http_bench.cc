@@ -1,5 +1,5 @@
-// The HTTP library beside libcurl and zlib, with the lab's nginx at the other end. The ratios are
-// those of the client's processor time.
+// The HTTP library compared with libcurl and zlib, with the lab's nginx at the other end. The
+// ratios are those of the client's processor time.
 #include <curl/curl.h>
 #include <malloc.h>
 #include <zlib.h>
@@ -21,7 +21,7 @@ constexpr int64_t kLargeSize = 100 << 20;
 constexpr int64_t kTextSize = 16 << 20;
 constexpr int32_t kPoolSize = 128 << 10;  // the least that an SSL context takes
 
-// For both sides.
+// A buffer for received data. Both sides use one of this size.
 char room[64 << 10];
 
 void Check(bool good) {
@@ -46,7 +46,8 @@ class Ours {
     return size;
   }
 
-  // The part of the two pools that nothing lives in. Each block has twice the size asked for.
+  // Returns how many bytes of the two pools are unused. Each pool has twice the size that was asked
+  // for.
   int64_t UnusedBytes() const {
     KroHttpMemoryPoolStats http;
     KroSslMemoryPoolStats ssl;
@@ -69,7 +70,7 @@ class Curl {
     curl_easy_setopt(curl_, CURLOPT_CAINFO, nullptr);
     curl_easy_setopt(curl_, CURLOPT_PROXY, "");
     curl_easy_setopt(curl_, CURLOPT_NOSIGNAL, 1L);
-    // What ours and the server agree on.
+    // The version and the cipher that our client and the server agree on.
     curl_easy_setopt(curl_, CURLOPT_SSLVERSION, long{CURL_SSLVERSION_MAX_TLSv1_2});
     curl_easy_setopt(curl_, CURLOPT_SSL_CIPHER_LIST, "AES128-SHA");
     curl_easy_setopt(curl_, CURLOPT_WRITEFUNCTION, Count);
@@ -136,7 +137,7 @@ void Inflate(benchmark::State& state, std::string encoded) {
 template <typename Client>
 void PrintMemory(const char* name, const lab::Credential& authority) {
   constexpr int kClients = 20;
-  Client(authority, kTls).Get("/ok");  // what is made once for the process
+  Client(authority, kTls).Get("/ok");  // makes what the process needs only once
   std::list<Client> clients;
   int64_t before = 0;
   const auto growth = [&] {

@@ -1,4 +1,5 @@
-// Parsing and writing a JSON text of 500 KB as web services send them, beside RapidJSON.
+// Parsing and writing a JSON text of 500 KB, like those that web services send, compared with
+// RapidJSON.
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>

@@ -1,4 +1,5 @@
-// Rows for the table of bench/run: what our code takes beside what a user would take instead.
+// Makes the rows for the table of bench/run, which compare our code with what a user could use
+// instead.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -18,7 +19,8 @@ inline double Median(std::vector<double> values) {
 }
 
 // `ours` and `theirs` do the same work and return the seconds that it took. A machine's speed
-// changes from one moment to the next, so they take turns, and the median of the ratios counts.
+// changes from one moment to the next, so they take turns, and the row shows the median of the
+// ratios.
 inline void ComparePairs(const std::string& work, const std::string& peer, auto ours, auto theirs) {
   std::vector<double> our_times, their_times, ratios;
   for (int pair = 0; pair < 9; ++pair) {
@@ -42,7 +44,7 @@ class Stopwatch : public benchmark::ConsoleReporter {
     }
     return seconds_;
   }
-  // All that have run so far.
+  // Returns the names of all benchmarks that have run so far.
   const std::vector<benchmark::BenchmarkName>& names() const { return names_; }
 
   bool ReportContext(const Context& context) override {
@@ -51,8 +53,8 @@ class Stopwatch : public benchmark::ConsoleReporter {
   void ReportRuns(const std::vector<Run>& runs) override {
     ConsoleReporter::ReportRuns(runs);
     const Run& run = runs.front();
-    // Only a benchmark that failed takes no time. What the library calls its flag for that depends
-    // on its version.
+    // Only a benchmark that has failed takes no time. This doesn't use the library's flag for
+    // failures, because its name depends on the library's version.
     if (run.real_accumulated_time == 0) throw std::runtime_error(run.benchmark_name() + " failed");
     names_.push_back(run.run_name);
     seconds_ = run.GetAdjustedCPUTime() / benchmark::GetTimeUnitMultiplier(run.time_unit);
@@ -66,8 +68,9 @@ class Stopwatch : public benchmark::ConsoleReporter {
 // Runs all benchmarks. Then it compares each that is named "ours/WORK" with the next one, whose
 // name is "PEER/WORK".
 inline int RunAgainstPeers(int argc = 0, char** argv = nullptr) {
-  // As in the process: the C library's locks cost less before there is a second thread, and memory
-  // stays once it was touched. Else the host's page faults would be most of what is measured.
+  // Creates the same conditions as in the process. The C library's locks cost less before there is
+  // a second thread, so one is started. Memory is never given back to the host, whose page faults
+  // would otherwise take up most of the time.
   std::thread([] {}).join();
   mallopt(M_MMAP_MAX, 0);
   mallopt(M_TRIM_THRESHOLD, INT32_MAX);

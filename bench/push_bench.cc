@@ -1,4 +1,4 @@
-// The push client: reading a notification, beside RapidJSON.
+// The push client: reading a notification, compared with RapidJSON.
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>

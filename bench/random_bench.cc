@@ -1,4 +1,5 @@
-// Filling an array with random numbers, beside the standard library's generator of the same family.
+// Filling an array with random numbers, compared with the standard library's generator of the same
+// family.
 #include <random>
 #include <vector>
 

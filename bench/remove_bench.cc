@@ -1,5 +1,5 @@
-// Removing a tree of 100,000 files, beside rm -r. The trees are made in the folder for temporary
-// files, or in the one that is given.
+// Removing a tree of 100,000 files, compared with rm -r. The trees are made in the folder for
+// temporary files, or in the folder given as an argument.
 #include <stdlib.h>
 
 #include <chrono>

@@ -1,6 +1,6 @@
-// Name lookups beside c-ares, against one dnsmasq.
-// The times are those of the asking thread. c-ares has no cache before version 1.23: with an older
-// one, "cached" shows what a cache saves.
+// Name lookups compared with c-ares, both from the same dnsmasq. The times are those of the asking
+// thread. c-ares has no cache before version 1.23: with an older one, "cached" shows what a cache
+// saves.
 #include <ares.h>
 #include <benchmark/benchmark.h>
 #include <netdb.h>
@@ -17,7 +17,7 @@
 
 namespace {
 
-// It ends with this process. The first name may not be kept at all.
+// The server ends with this process. It doesn't allow the first name to be cached.
 constexpr char kStartServer[] =
     "exec 2>&1 setpriv --pdeathsig KILL dnsmasq --no-daemon --conf-file=/dev/null --no-hosts "
     "--no-resolv"
@@ -66,7 +66,7 @@ int main(int argc, char** argv) {
   Require(kroNetInit() == 0);
   Require(access("/run/netns/world", F_OK) == 0);
   FILE* const server = popen(kStartServer, "r");
-  Require(getc(server) != EOF);  // it listens before it says anything
+  Require(getc(server) != EOF);  // by the time it prints something, it is listening
   const KroNetDnsInfo info = {{net::Ipv4(127, 0, 0, 1)}};
   kroNetSetDnsInfo(&info, 0);
 

@@ -1,4 +1,4 @@
-// The socket layer beside the host's own calls, on the same sockets.
+// The socket layer compared with the host's own calls, on the same sockets.
 #include <benchmark/benchmark.h>
 #include <fcntl.h>
 #include <sched.h>

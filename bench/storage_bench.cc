@@ -1,5 +1,5 @@
-// The media storages beside libcurl and std::filesystem. The server is a thread of this process;
-// the ratios are those of the client's processor time.
+// The media storages compared with libcurl and std::filesystem. The server is a thread of this
+// process; the ratios are those of the client's processor time.
 #include <curl/curl.h>
 #include <sys/resource.h>
 
@@ -80,11 +80,11 @@ void List(benchmark::State& state, const char* path, ItemType filter, int expect
   }
 }
 
-// Each request on a handle of its own, with the device's authorities and the cipher that ours
-// takes.
+// Makes each request on a handle of its own, with the device's authorities and the cipher that our
+// client uses.
 void Curl(benchmark::State& state, std::string url, std::string authorities, int requests,
           int64_t size) {
-  // Its buffer goes out as it is, for ours has nothing to copy either.
+  // Doesn't fill the buffer, because our client has nothing to copy either.
   const auto fill = +[](char*, size_t, size_t room, int64_t* left) {
     const size_t count = std::min<int64_t>(room, *left);
     *left -= count;

@@ -1,5 +1,5 @@
-// TLS handshakes and a download on loopback, beside plain OpenSSL that has the same CA list in a
-// loaded store. The times are those of the client's thread.
+// TLS handshakes and a download on loopback, compared with plain OpenSSL that has the same CA list
+// in a loaded store. The times are those of the client's thread.
 #include <arpa/inet.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -60,7 +60,7 @@ class Plain {
   const ssl::Owned<SSL> session_;
 };
 
-// Under the authority that a search of the list comes to last.
+// Returns a certificate from the authority that a search of the list reaches last.
 const lab::Credential& ServerCredential() {
   static const lab::Credential authority = lab::ListedAuthority(48);
   static const lab::Credential server =

@@ -1,6 +1,6 @@
 // The updater's two kinds of work. A round with 100 titles, each over a TLS connection of its own
-// to nginx, beside libcurl without reuse; and an update list of 1 MB in pieces of 512 bytes, beside
-// expat.
+// to nginx, is compared with libcurl without reuse. An update list of 1 MB in pieces of 512 bytes
+// is compared with expat.
 #include <curl/curl.h>
 #include <expat.h>
 
@@ -19,7 +19,7 @@ namespace {
 constexpr int kTitles = 100;
 constexpr size_t kPiece = 512;
 
-// As in a real list, nearly all of it is for other regions.
+// Returns an update list. As in a real one, nearly all of it is for other regions.
 const std::string& LongList() {
   static const std::string text = [] {
     const std::string_view list = kList;

@@ -1,5 +1,6 @@
-// One WebSocket connection over TLS on loopback, beside libwebsockets with the same suite. Each
-// message that the server sends has records of its own. The times are those of the client's thread.
+// One WebSocket connection over TLS on loopback, compared with libwebsockets with the same cipher
+// suite. Each message that the server sends has records of its own. The times are those of the
+// client's thread.
 #include <libwebsockets.h>
 
 #include <thread>
@@ -44,7 +45,7 @@ void AcceptUpgrade(lab::TlsPeer& peer) {
   peer.Send(answer);
 }
 
-// A client that sends gets one message, when all of its own have arrived.
+// A client that sends messages gets one message back, when all of its own have arrived.
 void Serve(lab::TlsPeer& peer, const Work& work) {
   peer.Accept();
   Check(peer.Handshake());

@@ -1,4 +1,5 @@
-// Parsing the MIME type database in chunks as they come from a file or a connection, beside expat.
+// Parsing the MIME type database in chunks as they come from a file or a connection, compared with
+// expat.
 #include <expat.h>
 
 #include <fstream>

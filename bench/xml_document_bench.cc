@@ -1,4 +1,4 @@
-// Loading, building and writing an XML document of 100,000 elements in one row, beside pugixml.
+// Loading, building and writing an XML document of 100,000 sibling elements, compared with pugixml.
 #include <cstdlib>
 #include <pugixml.hpp>
 #include <string>

@@ -1,4 +1,4 @@
-// Parsing and writing push packets of 16 KB on the online library's heap, beside RapidJSON.
+// Parsing and writing push packets of 16 KB on the online library's heap, compared with RapidJSON.
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
@@ -15,7 +15,7 @@ namespace {
 
 using kro::yn::JsonValue;
 
-// A packet whose items each carry a text of that length.
+// Returns a packet whose items each contain a text of this length.
 std::string Packet(size_t text_length) {
   std::string packet = R"({"version":"2.1","method":3001,"tranId":4711,"body":{"items":[)";
   for (int i = 0; packet.size() < 16000; ++i) {
@@ -48,7 +48,7 @@ void PeerParse(benchmark::State& state, const std::string& text) {
   }
 }
 
-// As the push client does it: measure, allocate, write.
+// Writes the text as the push client does: measure, allocate, write.
 void Write(benchmark::State& state, const std::string& text) {
   const auto root = Tree(text);
   const kro::yn::JsonDocBuilder builder(root.get());

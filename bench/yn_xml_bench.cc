@@ -1,5 +1,5 @@
-// Reading a patch version file of 64 KB with the online library's tokenizer, beside expat. Both
-// must see every attribute.
+// Reading a patch version file of 64 KB with the online library's tokenizer, compared with expat.
+// Both must see every attribute.
 #include <expat.h>
 
 #include <string>
