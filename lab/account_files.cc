@@ -17,7 +17,7 @@ void PutNumber(std::string& record, size_t offset, uint64_t number) {
   for (; number != 0; number >>= 8) record[offset++] = static_cast<char>(number);
 }
 
-// For its owner's eyes only: one of the two files holds a token.
+// Writes a file that only its owner can read, because one of the two files holds a token.
 void Write(const std::filesystem::path& path, const std::string& bytes) {
   std::ofstream file;
   file.exceptions(std::ios::failbit | std::ios::badbit);

@@ -19,8 +19,8 @@ struct Account {
   bool sub_account = false;
 };
 
-// Returns the record in "account.dat". In it everybody is British, speaks English and was born on 5
-// July 1990.
+// Returns the record in "account.dat". In this record, everybody is British, speaks English and was
+// born on 5 July 1990.
 std::string AccountRecord(const Account& account);
 // Returns the record in "token.dat".
 std::string TokenRecord(const Account& account);

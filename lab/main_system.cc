@@ -1,4 +1,4 @@
-// The program behind lab/main_system. It simulates the main system, which runs the transfer
+// The program that lab/main_system starts. It simulates the main system, which runs the transfer
 // engine's tasks, and makes one of the sample transfers.
 //
 // It runs inside lab/network, beside the online service, on a device that holds no other task. It

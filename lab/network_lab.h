@@ -1,6 +1,6 @@
 // A network for test programs. A program that links `network_lab` always runs inside lab/network,
 // even if you start it by hand: it starts itself again there. The top of that script shows which
-// interfaces there are and what is behind them.
+// interfaces there are and what they are connected to.
 #pragma once
 
 #include <functional>
@@ -16,8 +16,8 @@ std::string OwnNetwork();
 std::string Run(const std::string& command);
 
 // Calls tcpdump in a command for Run. When root starts tcpdump, it becomes another user, but the
-// lab may have no other. So it runs in a user namespace of its own or, if that isn't allowed, as
-// root.
+// lab may have no other. It therefore runs in a user namespace of its own or, if that isn't
+// allowed, as root.
 inline constexpr char kTcpdump[] =
     "$(unshare --user true 2>/dev/null && echo unshare --user) tcpdump -Z root";
 

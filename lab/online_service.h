@@ -51,11 +51,11 @@ class OnlineService {
   void Push(const std::string& data_type, const std::string& online_id = "Anna");
   // Sends any message to every open push channel. There must be one.
   void Send(const std::string& message, int times = 1);
-  // Closes every push channel in good order, with this WebSocket code.
+  // Closes every push channel properly, with this WebSocket code.
   void CloseChannel(int code = 1000);
   // Breaks off the connection of every push channel, without a closing message.
   void CutChannel();
-  // Lets nothing pass through the push channels any more, and tells neither end.
+  // From now on, drops everything that is sent through the push channels, and tells neither end.
   void ForgetChannel();
 
   // Offers system software of this version from now on.
@@ -64,24 +64,25 @@ class OnlineService {
   void PublishPatch(const std::string& version = "01.02");
 
   // Changes the answer with this name until Behave is called. `name` may also be a path that the
-  // service doesn't know. In the answer to a message, "$tranId" stands for the message's own.
+  // service doesn't know. In the answer to a message, "$tranId" stands for the transaction id of
+  // that message.
   void Answer(const std::string& name, int status, const std::string& text);
   // Adds a header line to the answer with this name until Behave is called.
   void AddHeader(const std::string& name, const std::string& header, const std::string& value);
-  // Shows those who connect another certificate until Behave is called. It is in the file STEM.pem
-  // and its key in STEM.key.
+  // Makes the service use another certificate until Behave is called. The certificate is in the
+  // file STEM.pem, and its key in STEM.key.
   void ShowCertificate(const std::filesystem::path& stem);
   // Spoils the answer with this name until Behave is called. `fault` is "half", "empty", "huge",
   // "wrong-types", "nulls", "status-500", "silence", "trickle" (an answer that never ends) or
   // "reset".
   void Misbehave(const std::string& name, const std::string& fault);
-  // Gives all answers as at first again.
+  // Makes the service behave as it did at first.
   void Behave();
 
   // Returns the requests that have arrived: all of them, or those with this name. A request is
   // among them before its answer is sent.
   std::vector<Request> Requests(const std::string& name = {}) const;
-  // Waits until there are `count` requests with this name, or half a minute is over, and returns
+  // Waits until there are `count` requests with this name, or half a minute has passed, and returns
   // them.
   std::vector<Request> Await(const std::string& name, size_t count = 1) const;
 

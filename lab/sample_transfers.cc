@@ -23,7 +23,8 @@ using namespace oru;
 const std::filesystem::path kServiceFolder = "/run/online_files";
 constexpr uint64_t kSystemSize = 1 << 20;
 constexpr uint64_t kRecoverySize = 16 << 20;
-// A package's blocks are recorded every 32 MiB, so a smaller package would always begin anew.
+// The blocks that have arrived are recorded every 32 MiB, so a smaller package would always start
+// from the beginning again.
 constexpr uint64_t kPackageBlocks = 1056;
 
 constexpr char kSystem[] = "/user/update/system.vog";
@@ -41,8 +42,8 @@ std::string Noise(size_t size) {
   return bytes;
 }
 
-// Leaves a file that is there already as it is. A new date would make it a new version, and the
-// transfer would begin anew.
+// Doesn't touch a file that already exists. A new date would make it a new version, and the
+// transfer would start from the beginning again.
 void Publish(const char* name, std::string_view bytes) {
   const std::filesystem::path file = kServiceFolder / name;
   if (exists(file)) return;
@@ -77,7 +78,7 @@ int32_t AddUpdate(KroDrebTaskId& id) {
 
 // Does for a package what only the main system can do: makes its file at full length, and its
 // bitmap. The file has the package's first block, because the chunk table is in it. The bitmap
-// doesn't name that block yet, so it is fetched like the others.
+// doesn't contain that block yet, so it is fetched like the others.
 int32_t PreparePackage(const char* path, uint64_t size, OruParamTransaction& values) {
   const std::string url = "http://files.online.lab/files/app.pkg";
   values.set(key::kSourceType, KRO_DREB_DOWNLOAD_SOURCE_NETWORK);

@@ -85,7 +85,7 @@ class FileMaker {
   }
 
  private:
-  // As a plain file's first word has to be.
+  // A version that marks a plain file (settings_file::IsPlain).
   static constexpr uint32_t kVersion = 0x00090000;
 
   template <typename Unit>
@@ -97,7 +97,7 @@ class FileMaker {
     Append(bytes, BytesOf(unit));
   }
 
-  // The offset at which the reader finds the value.
+  // Adds a value, and returns the offset at which the reader will find it.
   uint32_t AddValue(std::span<const uint8_t> value) {
     const size_t offset = values_.size();
     const size_t end = offset + settings_file::StoredSize(value.size(), !scrambled_);
@@ -129,7 +129,7 @@ struct Line {
     });
   }
 
-  // Puts the line in front of what `work` throws.
+  // Calls `work`, and puts the line before the message of any error that it throws.
   void Quoted(auto work) const try { work(); } catch (const std::runtime_error& error) {
     throw std::runtime_error(text + ": " + error.what());
   }

@@ -7,9 +7,9 @@
 //   UserId[1..15] = 0
 //
 // src/system/regmgr/setting_rows.inc and settings.h have the names, types and sizes of all
-// settings. A value that is a text goes to the end of its line, and one that consists of bytes is
-// written as a number. A line for a range of slots, like the last one above, is for those that have
-// no line of their own. A setting that the text doesn't name isn't in the file.
+// settings. A text value extends to the end of its line, and a binary value is written as a number.
+// A line for a range of slots, like the last one above, applies to the slots that have no line of
+// their own. Settings that the text doesn't mention are not in the file.
 #pragma once
 
 #include <cstdint>

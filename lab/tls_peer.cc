@@ -11,7 +11,7 @@
 namespace lab {
 namespace {
 
-// What the session has written since its handshake.
+// Takes out what the session has written since its handshake or since the last call.
 std::string TakeWritten(SSL* session) {
   std::string bytes(BIO_pending(SSL_get_wbio(session)), '\0');
   BIO_read(SSL_get_wbio(session), bytes.data(), static_cast<int>(bytes.size()));
@@ -30,7 +30,8 @@ TlsEnd::TlsEnd(const Credential& credential)
 }
 
 bool TlsEnd::Handshake() {
-  // OpenSSL writes its part without MSG_NOSIGNAL. The signal is the writing thread's.
+  // OpenSSL writes its part without MSG_NOSIGNAL, so this thread would get a SIGPIPE if the client
+  // had gone.
   sigset_t broken_pipe;
   sigemptyset(&broken_pipe);
   sigaddset(&broken_pipe, SIGPIPE);

@@ -18,19 +18,19 @@ class TlsEnd {
  public:
   explicit TlsEnd(const Credential& credential);
 
-  // Takes a TCP connection, in place of the one before.
+  // Takes a TCP connection, in place of the previous one.
   void Attach(base::Descriptor socket) { socket_ = std::move(socket); }
   bool Handshake();
   // Returns the contents of the next record, or an empty string if the connection ends.
   std::string ReceiveRecord();
-  // Returns so many bytes, or fewer if the connection ends.
+  // Returns `size` bytes, or fewer if the connection ends.
   std::string Receive(size_t size);
-  // Returns whether the client has ended the connection as TLS wants it, with a close_notify.
+  // Returns whether the client has ended the connection as TLS requires, with a close_notify.
   bool heard_goodbye() const;
 
   // Returns the records that carry `data`, without sending them. SendRaw sends them, or a part.
   std::string Encrypt(std::string_view data);
-  // Returns the record that ends the connection as TLS wants it, without sending it.
+  // Returns the record that ends the connection as TLS requires, without sending it.
   std::string Goodbye();
   // Sends bytes as they are. Returns false if the other side has closed the connection.
   bool SendRaw(std::string_view bytes);
@@ -50,7 +50,7 @@ class TlsPeer : public TlsEnd {
   explicit TlsPeer(const Credential& credential);
 
   uint16_t port() const { return port_; }
-  // Waits for the next connection and takes it, in place of the one before.
+  // Waits for the next connection and takes it, in place of the previous one.
   void Accept();
 
  private:

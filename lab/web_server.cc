@@ -21,7 +21,8 @@ std::string Content(const std::filesystem::path& file) {
   return text.str();
 }
 
-// A trial connection would show in the server's log.
+// Looks at the kernel's list of sockets, because a trial connection would appear in the server's
+// log.
 bool AwaitListener(uint16_t port, pid_t server) {
   char listening[32];
   snprintf(listening, sizeof listening, ":%04X 00000000:0000 0A", port);
@@ -57,7 +58,8 @@ WebServer::WebServer(const std::string& name, const std::filesystem::path& folde
 }
 
 WebServer::~WebServer() {
-  // Our child waits for the server. When it has ended by itself, nothing writes into the folder.
+  // Our child process waits for the server, so only the server is killed. Once the child has ended
+  // by itself, nothing writes into the folder any more.
   const std::string id = std::to_string(pid_);
   const pid_t server = atoi(Content("/proc/" + id + "/task/" + id + "/children").c_str());
   kill(server > 0 ? server : pid_, SIGKILL);

@@ -35,9 +35,9 @@ class WebServer {
   WebServer(const WebServer&) = delete;
   WebServer& operator=(const WebServer&) = delete;
 
-  // Waits until the server's log has `count` lines or half a minute is over, and returns one field
-  // of each line. Field 0 is "METHOD TARGET STATUS"; the configuration lists the others. A server
-  // writes its line after it has answered.
+  // Waits until the server's log has `count` lines or half a minute has passed, and returns one
+  // field of each line. Field 0 is "METHOD TARGET STATUS"; the configuration lists the others. A
+  // server writes its line after it has answered.
   std::vector<std::string> Log(size_t count, size_t field = 0) const;
 
  private:

@@ -1,5 +1,5 @@
 // write_settings [--plain] <TEXT >FILE: makes the settings file that the process reads, scrambled
-// as the console's own is, or plain. The text's form: settings_writer.h.
+// like the console's own, or plain. settings_writer.h describes the text.
 
 #include <cerrno>
 #include <cstring>

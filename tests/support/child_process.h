@@ -23,7 +23,7 @@ class ChildProcess {
  public:
   // Starts the program. Type writes to its standard input, and output() has what it writes on
   // standard output and standard error. `in_child` runs in the new process just before the program
-  // starts, and may change that.
+  // starts, and may redirect these streams.
   explicit ChildProcess(
       const char* program, const std::function<void()>& in_child = [] {}) {
     int in[2];
@@ -60,8 +60,8 @@ class ChildProcess {
     if (write(input_, text.data(), text.size()) < 0) abort();
   }
 
-  // Reads the output until it contains `text` that often. Returns false if the program ends or half
-  // a minute passes before that.
+  // Reads the output until it contains `text` at least `times` times. Returns false if the program
+  // ends or half a minute passes before that.
   bool WaitFor(const std::string& text, size_t times = 1) {
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     while (Count(text) < times) {

@@ -12,7 +12,8 @@
 
 namespace {
 
-// The constant that a header defines as `value`, as "kNoMemory in http/http_error.h", or nothing.
+// Returns the constant that a header defines as `value`, for example "kNoMemory in
+// http/http_error.h", or an empty text.
 std::string ConstantIn(const std::string& header, const std::string& value) {
   const std::string text = ReadFile(SOURCES + header);
   const size_t found = text.find(value);
@@ -28,7 +29,7 @@ std::string Hexadecimal(Code code) {
   return text.str();
 }
 
-// Reads the sources anew for each code: only a test that fails waits for it.
+// Reads the sources again for each code, because only a test that fails has to wait for it.
 std::string NameOf(Code code) {
   const std::string number = std::to_string(code & 0xff);
   const uint32_t prefix = code & 0xffffff00;

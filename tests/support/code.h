@@ -1,4 +1,4 @@
-// Result codes as they stand in logs: EXPECT_EQ(Code(kroSomething()), 0x80431022).
+// Result codes as they appear in logs: EXPECT_EQ(Code(kroSomething()), 0x80431022).
 #pragma once
 
 #include <cstdint>
@@ -19,6 +19,6 @@ class Code {
 // expectation calls this.
 void PrintTo(Code code, std::ostream* out);
 
-// Returns a line for each result code that stands in `message` as a negative number, such as
+// Returns a line for each result code that appears in `message` as a negative number, such as
 // "-2143088606 is 0x80431022, kNoMemory in http/http_error.h". Leaves out all other numbers.
 std::string NamesOfCodesIn(std::string_view message);

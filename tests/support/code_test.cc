@@ -9,7 +9,7 @@
 
 namespace {
 
-// The test starts itself anew, so that it fails there.
+// The test starts itself again as a second process, which fails.
 TEST(FailureTest, NamesTheResultCodesInItsMessage) {
   if (getenv("FAIL") != nullptr) {
     EXPECT_EQ(base::ErrorCode(0x80431022), -22) << INT_MIN << LLONG_MIN << " 2014-12-31";

@@ -1,4 +1,4 @@
-// Puts the test's process into the state in which it can open nothing more.
+// Makes the test's process run out of descriptors.
 #pragma once
 
 #include <sys/resource.h>
@@ -9,7 +9,7 @@ class DescriptorShortage {
  public:
   DescriptorShortage() {
     getrlimit(RLIMIT_NOFILE, &before_);
-    // Standard input, output and errors are always open. With a higher limit, a thread could open
+    // Standard input, output and error are always open. With a higher limit, a thread could open
     // something after another one has closed a descriptor; with a lower one, poll would fail.
     const rlimit none_left = {3, before_.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none_left);

@@ -15,9 +15,9 @@
 #include "base/descriptor.h"
 #include "support/files.h"
 
-// Makes the folder, names it in the environment variable RYX_DEVICE, and removes it in the end. The
-// device has two empty partitions and no settings. It must be there before the test calls anything
-// that reads device.conf, which is read only once.
+// Makes the folder and sets the environment variable RYX_DEVICE to its path. The destructor removes
+// the folder. The device has two empty partitions and no settings. Create it before the test calls
+// anything that reads device.conf, because that file is read only once.
 class TestDevice {
  public:
   // `conf` is the text of device.conf.
@@ -41,7 +41,7 @@ class TestDevice {
   // Returns the folder on the host that the process sees as "/ryx_user".
   std::filesystem::path ryx_user_partition() const { return folder_ / "root/dev/da0x14.crypt"; }
 
-  // Returns the requests to boot the main processor, one a line (platform/boot.h).
+  // Returns the requests to boot the main processor, one per line (platform/boot.h).
   std::string BootRequests() const { return ReadFile(folder_ / "boot_requests"); }
 
   // Lets time pass for a core process that the test has started as a program of its own. That takes

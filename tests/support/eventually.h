@@ -10,16 +10,16 @@
 // Calls `condition` again and again until it returns true.
 bool Eventually(const std::function<bool()>& condition);
 
-// Lets time pass in steps until `condition` returns true. Every thread's time-outs run that fast
-// meanwhile.
+// Lets time pass in steps until `condition` returns true. During that, the time-outs of all threads
+// pass just as fast.
 bool PassTimeUntil(std::chrono::nanoseconds step, const std::function<bool()>& condition);
 
-// Waits until some thread is in a timed wait (platform/wait.h) of which between `least` and `most`
-// is left. Call this before you let time pass (platform::PassTime) to end that wait: time that
+// Waits until some thread is in a timed wait (platform/wait.h) that still has between `least` and
+// `most` to go. Call this before you let time pass (platform::PassTime) to end that wait: time that
 // passes before a wait has begun doesn't shorten it.
 bool AwaitTimedWait(std::chrono::nanoseconds least,
                     std::chrono::nanoseconds most = std::chrono::nanoseconds::max());
 
-// Waits until that many calls of other threads wait for a socket, an event set or another id of
-// platform/net/. Call this before you close or abort the id to end those waits.
+// Waits until this many calls in other threads are waiting for a socket, an event set or another id
+// of platform/net/. Call this before you close or abort the id to end those waits.
 bool AwaitSocketWait(int32_t id, size_t calls = 1);

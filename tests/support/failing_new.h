@@ -28,8 +28,8 @@ void operator delete(void* block) noexcept { free(block); }
 void operator delete(void* block, size_t) noexcept { free(block); }
 
 // Makes the call again and again until it returns something other than `no_memory`, and returns
-// that. The first time no allocation succeeds, and each time after that one more. So the test sees
-// what the call does when memory runs out, at every place where that can happen.
+// that. The first time, no allocation succeeds; each time after that, one more does. The test
+// therefore sees what the call does when memory runs out, at every place where that can happen.
 inline int32_t WithEverMoreMemory(const std::function<int32_t()>& call, int32_t no_memory) {
   for (int allocations = 0;; ++allocations) {
     allocations_left = allocations;

@@ -1,5 +1,5 @@
-// A web server of files for tests of downloads. It answers requests for a part of a file, gives
-// each version of a file an "ETag", and remembers the requests. A test can make it misbehave.
+// A web server that offers files, for tests of downloads. It answers requests for a part of a file,
+// gives each version of a file an "ETag", and remembers the requests. A test can make it misbehave.
 #pragma once
 
 #include <map>
@@ -19,7 +19,7 @@ class FileServer {
     std::string body = "";
     size_t start = 0;       // where in the file the body begins
     int turn = 0;           // how many answers have been given since Misbehave
-    size_t cut = SIZE_MAX;  // the connection closes after so many bytes of the body
+    size_t cut = SIZE_MAX;  // the connection closes after this many bytes of the body
   };
   using Fault = std::function<void(Answer&)>;
 
@@ -33,7 +33,7 @@ class FileServer {
   std::string Url(const std::string& name) const { return server_.Url("/" + name); }
 
   // Calls `fault` with each answer before it is sent, so that it can change the answer. `fault` may
-  // call Put. Null ends this; when the call returns, the fault before isn't running any more.
+  // call Put. Null ends this. When the call returns, the previous `fault` is no longer running.
   void Misbehave(Fault fault) {
     const std::lock_guard hold(lock_);
     fault_ = std::move(fault);

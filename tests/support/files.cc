@@ -15,6 +15,6 @@ std::string LabFile(const std::string& path) { return LAB "/" + path; }
 
 void WriteFile(const std::filesystem::path& path, std::string_view contents) {
   std::filesystem::create_directories(path.parent_path());
-  std::filesystem::remove(path);  // a file that is cut and written again waits for the host's disk
+  std::filesystem::remove(path);  // truncating the old file and writing it again waits for the disk
   EXPECT_TRUE(std::ofstream(path, std::ios::binary) << contents << std::flush) << path;
 }

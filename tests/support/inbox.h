@@ -19,7 +19,7 @@ class Inbox {
     changed_.notify_all();
   }
 
-  // Waits for so many items and returns them. Returns fewer if they don't come within half a
+  // Waits for `count` items and returns them. Returns fewer if they don't come within half a
   // minute.
   std::vector<T> Next(size_t count) {
     base::Lock hold(lock_);

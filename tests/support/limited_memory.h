@@ -1,6 +1,6 @@
 // A memory resource that runs out after a chosen number of allocations. As long as it lives, the
 // process's default resource refuses everything, so the test finds out if the code under test takes
-// memory from anywhere else. In the end everything must have been freed.
+// memory from anywhere else. By the end of its life, everything must have been freed.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,4 +1,5 @@
-// A router with settings of the test's own. It takes the place of the lab's router behind "eth0".
+// A router with settings of the test's own. It takes the place of the lab's router, at the other
+// end of "eth0".
 #pragma once
 
 #include <gtest/gtest.h>

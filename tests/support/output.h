@@ -6,15 +6,16 @@
 
 #include <string>
 
-// Runs `work` and returns all that any thread writes to standard output meanwhile. The messages of
-// failed expectations would go there too. So keep results in variables and check them afterwards.
+// Runs `work` and returns everything that any thread writes to standard output meanwhile. The
+// messages of failed expectations would go there too, so keep results in variables and check them
+// afterwards.
 std::string CapturedOutput(auto work) {
   testing::internal::CaptureStdout();
   work();
   return testing::internal::GetCapturedStdout();
 }
 
-// Runs `work` and returns all that any thread writes to standard error meanwhile.
+// Runs `work` and returns everything that any thread writes to standard error meanwhile.
 std::string CapturedErrors(auto work) {
   testing::internal::CaptureStderr();
   work();

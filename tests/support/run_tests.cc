@@ -24,7 +24,7 @@ class OneProcessForEachTest : public testing::EmptyTestEventListener {
   OneProcessForEachTest(Arguments arguments, std::function<void(const Arguments&)> prepare)
       : arguments_(std::move(arguments)), prepare_(std::move(prepare)) {}
 
-  // Returns only in a process that is to run a single test.
+  // Returns only in a process that runs a single test.
   void OnTestProgramStart(const testing::UnitTest& program) override {
     if (program.test_to_run_count() <= 1) return prepare_(arguments_);
     std::string failed;
@@ -44,7 +44,7 @@ class OneProcessForEachTest : public testing::EmptyTestEventListener {
  private:
   bool Passes(const std::string& test) const {
     Arguments arguments = arguments_;
-    arguments.push_back("--gtest_filter=" + test);  // of several filters the last one counts
+    arguments.push_back("--gtest_filter=" + test);  // the last filter applies
     fflush(stdout);
     const pid_t child = fork();
     if (child == 0) Execute("/proc/self/exe", std::move(arguments));
@@ -60,7 +60,7 @@ class OneProcessForEachTest : public testing::EmptyTestEventListener {
 }  // namespace
 
 int RunTests(int argc, char** argv, std::function<void(const Arguments&)> prepare) {
-  Arguments arguments(argv, argv + argc);  // InitGoogleTest takes out those that it knows
+  Arguments arguments(argv, argv + argc);  // InitGoogleTest removes those that it knows
   testing::InitGoogleTest(&argc, argv);
   testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
   listeners.Append(new OneProcessForEachTest(std::move(arguments), std::move(prepare)));

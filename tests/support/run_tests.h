@@ -8,11 +8,11 @@
 using Arguments = std::vector<std::string>;
 
 // Runs the chosen tests and returns the program's exit status. The services that a test starts
-// leave global state behind, so each test has a process of its own: where several are chosen, the
+// leave global state behind, so each test has a process of its own: if several are chosen, the
 // program starts itself once for each. A process with a single test calls `prepare` first, with the
 // program's arguments.
 int RunTests(
     int argc, char** argv, std::function<void(const Arguments&)> prepare = [](const Arguments&) {});
 
-// Replaces this process by the program at `path`.
+// Replaces this process with the program at `path`.
 [[noreturn]] void Execute(const std::string& path, Arguments arguments);

@@ -1,5 +1,5 @@
-// The transfer engine as the main system runs it: "/user" can be written. A test that uses it links
-// dreb_engine.
+// The transfer engine as the main system runs it, with "/user" mounted for writing. A test that
+// uses it links dreb_engine.
 //
 //   WriteStoredTask(device, 0x2a, task);
 //   RunningEngine engine(oru::CreateActivity);
@@ -19,7 +19,7 @@
 #include "platform/wait.h"
 
 // Starts the engine, and ends it with this object. If the test needs HTTP, start the socket layer
-// before.
+// first.
 class RunningEngine {
  public:
   struct Status {

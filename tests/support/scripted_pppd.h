@@ -20,8 +20,8 @@ class ScriptedPppd {
   }
 
   // Sets what the program does from its next start on. `script` is in bash. Before it runs, the
-  // program writes its arguments to the file "arguments", one a line, and the password that it was
-  // given to "password". The script has these commands:
+  // program writes its arguments to the file "arguments", one per line, and the password that it
+  // was given to "password". The script has these commands:
   //
   //   session     logs that a session is open
   //   connect     also makes "pppoe0" with 10.9.0.2 and the peer 10.9.0.1, until the program ends;
@@ -33,7 +33,7 @@ class ScriptedPppd {
     std::filesystem::permissions(folder_ / "pppd", std::filesystem::perms::owner_all);
   }
 
-  // Lets the script go on that waits with `await WORD`.
+  // Lets a script continue that is waiting with `await WORD`.
   void Tell(const std::string& word) const { std::ofstream(folder_ / word); }
 
   // Returns the contents of a file that the program has written.

@@ -134,7 +134,7 @@ class ScriptedServer {
 
   // Returns how many connections were accepted.
   int connections() const { return connections_; }
-  // Returns how many of them are closed again.
+  // Returns how many of them have been closed.
   int closed() const { return closed_; }
   // Returns the requests so far, if the server was made with responses and not with a script.
   std::vector<std::string> requests() const {

@@ -1,5 +1,5 @@
-// Watches the system calls of a piece of work and makes some of them fail. So tests can have errors
-// that no disk gives on demand, or do something at the moment when a call is made.
+// Watches the system calls of a piece of work and makes some of them fail. Tests can thus cause
+// errors that no disk produces on demand, or do something at the moment when a call is made.
 #pragma once
 
 #include <linux/filter.h>

@@ -56,8 +56,8 @@ class WebServices {
     const std::lock_guard hold(lock_);
     credential_ = credential;
   }
-  // Adds an answer to the queue, from which each whole request takes the next one. If the queue is
-  // empty when a request comes, its connection is closed.
+  // Adds an answer to the queue, from which each complete request takes the next one. If the queue
+  // is empty when a request comes, its connection is closed.
   void Answer(int status, std::string_view body = "", std::string_view lines = "") {
     Queue({Response(status, body, lines), false});
   }
@@ -65,11 +65,11 @@ class WebServices {
   void AnswerAndClose(const std::string& bytes) { Queue({bytes, true}); }
   // Adds an answer that never comes, while the connection stays open.
   void KeepSilent() { Queue({"", false}); }
-  // Adds an answer that begins with these bytes and then goes on for ever, one byte at a time.
+  // Adds an answer that begins with these bytes and then continues for ever, one byte at a time.
   void Trickle(const std::string& begin) { Queue({begin, false, true}); }
 
-  // Returns the requests so far. A whole request is among them before its answer is sent. One that
-  // was broken off appears some time after that.
+  // Returns the requests so far. A complete request is among them before its answer is sent. An
+  // incomplete one appears some time after its connection has ended.
   std::vector<WebRequest> requests() const {
     const std::lock_guard hold(lock_);
     return requests_;
