@@ -1,6 +1,6 @@
 // Lets another thread end a check. Every function that waits for the network on behalf of the check
 // gets the same Cancellation, so a cancel is never lost between two of them. It serves one check at
-// a time. Once cancelled, it stays so, and all later checks with it end at once.
+// a time. It can't be reset: once it is cancelled, every later check that uses it ends at once.
 #pragma once
 
 #include <cstdint>

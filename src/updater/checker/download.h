@@ -11,9 +11,9 @@ namespace kro::Updater::Checker {
 
 class Download {
  public:
-  // Makes the contexts and the template of the request. The request may take five minutes
-  // altogether, which is more than the time-outs for connecting, sending and receiving add up to.
-  // Returns 0, or the code of the library that has failed.
+  // Makes the contexts and the template of the request. The whole request may take five minutes,
+  // which is more than the sum of the time-outs for connecting, sending and receiving. Returns 0,
+  // or the code of the library that has failed.
   int32_t Initialize(const char* pool_name, const http::WebContexts::Sizes& sizes,
                      const char* user_agent);
 

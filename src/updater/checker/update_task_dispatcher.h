@@ -1,5 +1,5 @@
 // Describes what a check has found as a download, and hands that to the task manager. Its functions
-// return 0 too if there is nothing to download, or if the setting AutomaticDownload forbids it. It
+// return 0 even if there is nothing to download, or if the setting AutomaticDownload forbids it. It
 // keeps nothing between calls.
 #pragma once
 
@@ -16,12 +16,13 @@ class UpdateTaskDispatcher {
  public:
   explicit UpdateTaskDispatcher(Update::TaskManager& manager) : manager_(manager) {}
 
-  // Has the system software downloaded that the check has found. `flags` are those of the check.
+  // Asks for a download of the system software that the check has found. `flags` are those of the
+  // check.
   int32_t PushTask(const UpdateChecker& checker, uint8_t flags);
 
-  // Has the patch downloaded that the check has found. If the patch needs a newer system software,
-  // that is downloaded too, whatever AutomaticDownload says. For this the update list is fetched
-  // first, on the caller's thread.
+  // Asks for a download of the patch that the check has found. If the patch needs newer system
+  // software, first fetches the update list, on the caller's thread, and asks for a download of
+  // that software too.
   int32_t PushTask(PatchChecker& checker, const KroUpsrvUpdateCheckGameUpdateParam& param,
                    const KroUpsrvUpdateCheckGameUpdateResult& result);
 

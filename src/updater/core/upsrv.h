@@ -15,20 +15,20 @@
 #include "updater/events/updater_error.h"
 
 // Starts the service. The settings, the clock, power control, the JSON library and the transfer
-// engine must be started before. Without the engine the checks work, but nothing is ever
+// engine must already be running. Without the engine the checks work, but nothing is ever
 // downloaded. The daily checks begin when a callback is registered.
 int32_t kroUpsrvInitializeInt(void* unused);
 int32_t kroUpsrvTerminateInt();
 
 namespace kro::Updater {
 
-// Waits until the service is started or the deadline has passed. Whoever starts before the service
-// and needs it calls this first.
+// Waits until the service is started or the deadline has passed. Code that needs the service, but
+// may run before it is started, calls this first.
 void AwaitStart(platform::Deadline deadline);
 
 }  // namespace kro::Updater
 
-// Registers the callback that hears the service's events. There can be only one: a second one is
+// Registers the callback that receives the service's events. There can be only one: a second one is
 // refused with kRefused.
 int32_t kroUpsrvUpdateCheckRegisterCallbackInt(KroUpsrvUpdateCheckCallback callback, void* argument,
                                                int32_t* handle);
@@ -38,8 +38,8 @@ int32_t kroUpsrvUpdateCheckUnregisterCallbackInt(int32_t handle);
 int32_t _kroUpsrvUpdateCheckUnregisterCallbackInt(const KroUpsrvUpdateCheckCallbackEvent* event);
 
 struct UpsrvUpdateChecker;
-// Makes a handle for checks. If there is no memory, the function returns 0 nevertheless, and the
-// handle is null.
+// Makes a handle for checks. If there is no memory, the function still returns 0, and the handle is
+// null.
 int32_t kroUpsrvUpdateCheckCreateHandlerInt(UpsrvUpdateChecker** handle);
 int32_t kroUpsrvUpdateCheckDestroyHandlerInt(UpsrvUpdateChecker* handle);
 // Ends the check that is running with this handle. Every later check with it returns
@@ -50,8 +50,8 @@ int32_t kroUpsrvUpdateCheckCancelInt(UpsrvUpdateChecker* handle);
 // cached for a day. Only a list that requires an update of this console isn't cached: it keeps
 // users from signing in, and a forged one must not do so for a whole day.
 //
-// Each fetch of the list is reported as an event, also a failed one. An answer from the cache is
-// not reported. The flag NEVER_SKIP can't be combined with a mode that reads the cache.
+// Each fetch of the list is reported as an event, even if it fails. An answer from the cache is not
+// reported. The flag NEVER_SKIP can't be combined with a mode that reads the cache.
 int32_t kroUpsrvUpdateCheckDoCheckSystemInt(UpsrvUpdateChecker* handle,
                                             const KroUpsrvUpdateCheckParam* param,
                                             KroUpsrvUpdateCheckResult* result);
@@ -61,14 +61,14 @@ int32_t kroUpsrvUpdateCheckDoCheckSystemForSettingsInt(UpsrvUpdateChecker* handl
                                                        const KroUpsrvUpdateCheckParam* param,
                                                        KroUpsrvUpdateCheckResult* result);
 
-// Finds out from a title's version file whether there is a newer patch. A failed check returns 0
-// too; its error is in `resultCode` and in the event. Every result, also a failure, is cached until
-// it is cleared, but without its texts and packages.
+// Finds out from a title's version file whether there is a newer patch. Returns 0 even if the check
+// has failed; the error is in `resultCode` and in the event. Every result, even a failure, is
+// cached until it is cleared, but without its texts and packages.
 int32_t kroUpsrvUpdateCheckDoCheckGameInt(UpsrvUpdateChecker* handle,
                                           const KroUpsrvUpdateCheckGameUpdateParam* param,
                                           KroUpsrvUpdateCheckGameUpdateResult* result);
 // Leaves the check for a newer patch to a thread of the service, and returns at once. Returns
-// kTooManyRequests when 64 titles wait.
+// kTooManyRequests if 64 titles are waiting.
 int32_t kroUpsrvUpdateCheckRequestCheckGameInt(const KroUpsrvUpdateCheckGameUpdateParam* param);
 // Gives a package that the handle's last check has found. Index 0 is the lowest version. Returns
 // kBadArgument if the last check wasn't one for patches.
@@ -76,10 +76,10 @@ int32_t kroUpsrvUpdateCheckGetPackageInfoInt(UpsrvUpdateChecker* handle, int32_t
                                              KroUpsrvUpdateCheckGameUpdatePackageInfo* info);
 
 // Gives the address of the region's update list, even if the settings name another one. Returns
-// kBadCheckArgument without a buffer.
+// kBadCheckArgument if there is no buffer.
 int32_t kroUpsrvUpdateCheckGetUpdatelistURLInt(char* buffer, uint32_t size);
-// Gives the time of the next daily check, in local time. While no time is chosen, it is the first
-// moment of the year 1.
+// Gives the time of the next daily check, in local time. As long as no time has been chosen, that
+// is the first moment of the year 1.
 int32_t kroUpsrvGetNextUpdateDateTimeInt(KroRtcDateTime* date);
 // Always returns kNotSupported: the main system writes the file of played titles, not this process.
 int32_t kroUpsrvUpdateAppdbForRyxInt();

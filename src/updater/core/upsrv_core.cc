@@ -94,7 +94,7 @@ Scheduler::CheckCalls UpsrvCore::Calls() {
           std::bind_front(&UpsrvCore::DoCheckGame, this)};
 }
 
-// Tells whether somebody has asked for the current update with kroUpsrvUpdateDoUpdate.
+// Returns whether somebody has asked for the current update with kroUpsrvUpdateDoUpdate.
 bool UpsrvCore::IsUpdateUnderWay() {
   Update::TaskInfo current;
   task_manager_.WithQueue([&](Update::TaskQueue& queue) { return queue.GetCurrentTask(&current); });
@@ -118,7 +118,7 @@ int32_t UpsrvCore::CheckFreshList(Checker::Cancellation& cancellation,
 
   if (const int32_t code = Answer(checker, param, result)) return code;
   // While this console must be updated, no user can sign in. A list that says so may be forged,
-  // because it comes over plain HTTP. So it is not cached, and counts only for this check.
+  // because it comes over plain HTTP. It is therefore not cached, and applies only to this check.
   KroUpsrvUpdateCheckResult forced;
   checker.CheckForceSystemUpdate(KRO_UPSRV_FORCE_LEVEL_SYSTEM_1, {}, &forced);
   forced == KRO_UPSRV_CHECK_RESULT_UPDATE ? list_cache_.Clear() : list_cache_.Update(checker);

@@ -43,7 +43,7 @@ class UpsrvCore {
   int32_t CheckFreshList(Checker::Cancellation& cancellation, const KroUpsrvUpdateCheckParam& param,
                          KroUpsrvUpdateCheckResult* result);
 
-  // The parts stand in an order in which each uses only parts before it.
+  // The parts are in an order in which each uses only those before it.
   CallbackSlot events_;
   Update::TaskManager task_manager_;
   Checker::UpdateTaskDispatcher dispatcher_{task_manager_};

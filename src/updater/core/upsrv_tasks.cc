@@ -24,7 +24,8 @@ int32_t NotSupported(int32_t id, Pointers pointers) {
   return WithTask(id, pointers, [](Task&) { return kNotSupported; });
 }
 
-// Returns `refusal`, or kNotInitialized if the service is not started, because that counts first.
+// Returns `refusal`, or kNotInitialized if the service is not started, because that error takes
+// precedence.
 int32_t Refuse(int32_t refusal) { return TheCore::Get() == nullptr ? kNotInitialized : refusal; }
 
 KroUpsrvUpdateDownloadType DownloadTypeOf(KroDrebDownloadSourceType source) {
@@ -33,8 +34,9 @@ KroUpsrvUpdateDownloadType DownloadTypeOf(KroDrebDownloadSourceType source) {
                                                  : KRO_UPSRV_DOWNLOAD_NETWORK;
 }
 
-// Tells whether the task brings what DoUpdate was asked for. A caller who wants the update from a
-// disc or USB storage can also use one from the network, but only if its download is complete.
+// Returns whether the task provides the update that DoUpdate was asked for. A caller who wants the
+// update from a disc or USB storage can also use one from the network, but only if its download is
+// complete.
 bool Serves(const TaskInfo& task, KroUpsrvUpdateDownloadType type, uint32_t version) {
   return task.download && task.download->sub_type == KRO_DREB_TASK_SUB_TYPE_SYSTEM_UPDATE &&
          task.download->source_type == KRO_DREB_DOWNLOAD_SOURCE_NETWORK &&

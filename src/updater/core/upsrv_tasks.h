@@ -3,7 +3,7 @@
 //
 // There is a task for each system update that the transfer engine held when the service was
 // started, and for each that was made with these functions. What upsrv.h says about threads and
-// results holds here too. In addition, a function returns kNoSuchTask for an unknown task id, and
+// results applies here too. In addition, a function returns kNoSuchTask for an unknown task id, and
 // kNotInitialized if the service was started without the transfer engine.
 #pragma once
 
@@ -33,7 +33,7 @@ struct KroUpsrvUpdateTaskInfo {
   char source[1025];  // the address of the last item
 };
 
-// Describes a package of system software that was not downloaded, but lies on a disc or on USB
+// Describes a package of system software that was not downloaded, but is on a disc or on USB
 // storage.
 struct KroUpsrvInternalVogInfo {
   uint64_t size;
@@ -46,23 +46,23 @@ struct KroUpsrvInternalVogInfo {
 int32_t kroUpsrvUpdateCreateUpdateTaskInt(int32_t* task_id);
 int32_t kroUpsrvUpdateStartUpdateTaskInt(int32_t task_id);
 int32_t kroUpsrvUpdateDestroyUpdateTaskInt(int32_t task_id);
-// Lets a task go on that waits in the phase "waiting for update". It sets no mode.
+// Lets a task continue that is in the phase "waiting for update". It sets no mode.
 int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t task_id);
 
 int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info);
 // Describes a task. If the task has failed, the function writes only its state and returns its
 // error code.
 int32_t kroUpsrvUpdateGetUpdateTaskInfoInt(int32_t task_id, KroUpsrvUpdateTaskInfo* info);
-// Tells how far a task's phase has come. `state` is that phase, and may only be "downloading" or
-// "image writing". Returns kBadParameter without `progress`.
+// Gives the progress of a task in the phase `state`, which must be "downloading" or "image
+// writing". Returns kBadParameter if `progress` is null.
 int32_t kroUpsrvUpdateGetDownloadProgressInt(int32_t task_id, KroUpsrvUpdateTaskState state,
                                              KroUpsrvUpdateProgressParams* progress);
-// Gives the address of the page that tells what is new in the update. If it fills the whole buffer,
-// it has no final NUL.
+// Gives the address of the page that describes what is new in the update. If it fills the whole
+// buffer, it has no final NUL.
 int32_t kroUpsrvUpdateGetFeatureListInt(int32_t task_id, uint32_t size, char* buffer);
 
-// Returns kNotSupported, because only the main system shows licence terms. It sets `*display` to
-// true nevertheless.
+// Returns kNotSupported, because only the main system shows licence terms. It still sets `*display`
+// to true.
 int32_t kroUpsrvUpdateGetEulaDisplayInt(int32_t task_id, bool* display);
 // Returns kNotSupported for an acceptance, and 0 for a refusal.
 int32_t kroUpsrvUpdateSetEulaAcceptInt(int32_t task_id, bool accept);
@@ -91,6 +91,6 @@ int32_t kroUpsrvUpdateExternalDeviceUpdateCheckInt(uint32_t request, char* label
 // Returns 1 if the console has just rebooted into an update, else 0. In this process it is always
 // 0. The service need not be started.
 int32_t kroUpsrvGetRebootFlagInt();
-// Returns 1 if the first task reads its package or writes the image, else 0, also before the
-// service is started.
+// Returns 1 if the first task is reading its package or writing the image. Otherwise returns 0,
+// even before the service is started.
 int32_t kroUpsrvIsBusyInt();

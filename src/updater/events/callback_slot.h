@@ -1,4 +1,4 @@
-// Holds the one callback that hears the updater's events. Any thread may use it.
+// Holds the one callback that receives the updater's events. Any thread may use it.
 #pragma once
 
 #include <cstdint>
@@ -12,8 +12,8 @@ class CallbackSlot {
  public:
   // Stores the callback. Returns kRefused if there is one already.
   int32_t Register(KroUpsrvUpdateCheckCallback callback, void* argument, int32_t* handle);
-  // Removes the callback. If the callback is running, it goes on, and this function doesn't wait
-  // for its end. Returns kBadArgument for an unknown handle.
+  // Removes the callback. If the callback is running, it continues, and this function doesn't wait
+  // until it has returned. Returns kBadArgument for an unknown handle.
   int32_t Unregister(int32_t handle);
 
   // Calls the callback on the caller's thread. Without a callback the event is lost.

@@ -6,7 +6,7 @@
 
 #include "system/rtc/rtc.h"
 
-// What a system check is to find out: whether the update list requires an update at one of its
+// What a system check has to find out: whether the update list requires an update at one of its
 // levels, or whether it offers one at all.
 enum KroUpsrvUpdateCheckForceLevel : int32_t {
   KRO_UPSRV_FORCE_LEVEL_NONE = 0,  // at this level no update is ever required
@@ -117,7 +117,7 @@ struct KroUpsrvUpdateCheckCallbackEvent {
   KroRtcTick nextCheckTime;
 };
 
-// Hears of an event. It runs on the thread that has made the check, without a lock. If several
-// threads make checks, it may run on several threads at the same time.
+// Receives an event. It runs on the thread that has made the check, while no lock is held. If
+// several threads make checks, it may run on several threads at the same time.
 using KroUpsrvUpdateCheckCallback = void (*)(const KroUpsrvUpdateCheckCallbackEvent* event,
                                              void* argument);

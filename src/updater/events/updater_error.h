@@ -1,8 +1,8 @@
 // The updater's result codes. Its functions also return the codes of the settings, the clock, the
 // HTTP library, the XML parser and the transfer engine, unchanged.
 //
-//   0x801822..   checks: up to 10 something is wrong with the update list, and kBadRegion to
-//                kBadPreinstVog name the element that lacks an attribute or has a malformed one
+//   0x801822..   checks. Codes up to 0x80182210 mean that the update list is wrong; kBadRegion to
+//                kBadPreinstVog say which element lacks an attribute or has a malformed one
 //   0x801825..   the service's functions, the scheduler, the update tasks
 //   0x801826..   the core
 //   0x804128..   the check of a title's version file
@@ -26,12 +26,12 @@ constexpr int32_t kBadSystemExVog = base::ErrorCode(0x80182208);
 constexpr int32_t kBadPreinstVog = base::ErrorCode(0x8018220a);
 constexpr int32_t kBadRoot = base::ErrorCode(0x8018220c);
 constexpr int32_t kRegionNotListed = base::ErrorCode(0x8018220d);
-// A package has an element in front of its image that doesn't belong there.
+// A package has an element before its image that doesn't belong there.
 constexpr int32_t kUnexpectedChild = base::ErrorCode(0x8018220f);
 // A package ends before its image.
 constexpr int32_t kMissingChild = base::ErrorCode(0x80182210);
 
-// A question was asked before a check has succeeded.
+// A caller asked for the result of a check before one had succeeded.
 constexpr int32_t kNoResultYet = base::ErrorCode(0x80182211);
 // The update list has no package of that kind.
 constexpr int32_t kNotInList = base::ErrorCode(0x80182213);
@@ -44,9 +44,9 @@ constexpr int32_t kTooManyRequests = base::ErrorCode(0x80182249);
 // A check was cancelled while it was running.
 constexpr int32_t kCheckCanceled = base::ErrorCode(0x8018224a);
 constexpr int32_t kBadHttpStatus = base::ErrorCode(0x80182260);
-// A package's server does not tell the size, because it sends the package in chunks.
+// A package's server does not report the size, because it sends the package in chunks.
 constexpr int32_t kSizeIsChunked = base::ErrorCode(0x80182262);
-// A package's server does not tell the size.
+// A package's server does not report the size.
 constexpr int32_t kSizeNotGiven = base::ErrorCode(0x80182263);
 // The server has answered with the status 503.
 constexpr int32_t kServerUnavailable = base::ErrorCode(0x80182264);

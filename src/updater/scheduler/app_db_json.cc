@@ -64,7 +64,7 @@ std::optional<KroRtcTick> ParseSqliteDateTime(std::string text) {
   return kroRtcParseDateTime(&tick, text.c_str()) == 0 ? std::optional(tick) : std::nullopt;
 }
 
-// Takes the text of an array's next element, up to the comma or the bracket behind it.
+// Takes the text of an array's next element, up to the comma or the bracket after it.
 std::string_view TakeElement(std::string_view* array) {
   int depth = 0;
   bool in_string = false;

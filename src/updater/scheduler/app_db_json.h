@@ -3,7 +3,7 @@
 //   {"TITLE_ID": "KXTA00001", "CONTENT_ID": ..., "TITLE": ..., "APP_VER": "01.01",
 //    "LAST_ACCESS_TIME": "2014-06-01 21:05:09.123"}
 //
-// The time is UTC. A member that is missing, or is no string, counts as an empty text. Only one
+// The time is UTC. A member that is missing or isn't a string is read as an empty text. Only one
 // thread at a time may use the object.
 #pragma once
 

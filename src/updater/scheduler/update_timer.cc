@@ -17,8 +17,8 @@ enum Order : uint64_t { kRelease = 1, kStop = 2 };
 constexpr KroRtcTick kDay = Ticks(24h).count();
 constexpr KroRtcTick kWindowOpens = Ticks(4h).count();
 constexpr KroRtcTick kWindowCloses = Ticks(6h).count();
-// While the timer waits, the clock may be set and the time zone may change. So it looks at the
-// clock this often.
+// While the timer waits, the clock may be set and the time zone may change. The timer therefore
+// checks the clock this often.
 constexpr Ticks kSlice = 60s;
 
 int32_t GetLocalTime(KroRtcTick* local) {
@@ -41,8 +41,8 @@ KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw) {
   return start + static_cast<KroRtcTick>(draw * 0x1p-32 * static_cast<double>(end - start));
 }
 
-// The random numbers don't begin with the time of day. Otherwise all consoles that come back after
-// a power cut would choose the same moment, and ask the server at the same time.
+// The random numbers don't depend on the time of day. Otherwise all consoles that come back after a
+// power cut would choose the same moment, and ask the server at the same time.
 UpdateTimer::UpdateTimer(CheckCalls calls, CallbackSlot& events)
     : trigger_(std::move(calls)), events_(events), random_(platform::RandomNumber()) {}
 
@@ -96,7 +96,7 @@ int32_t UpdateTimer::RenewNextCheck() {
   return 0;
 }
 
-// Waits for the chosen moment. Returns false if the timer is to stop, or if it must choose another
+// Waits for the chosen moment. Returns false if the timer has to stop, or if it must choose another
 // moment.
 bool UpdateTimer::AwaitNextCheck() {
   for (;;) {
@@ -110,7 +110,7 @@ bool UpdateTimer::AwaitNextCheck() {
   }
 }
 
-// Waits for `time`. Returns false if the timer is to stop.
+// Waits for `time`. Returns false if the timer has to stop.
 bool UpdateTimer::Pause(Ticks time) { return !orders_.Wait(kStop, platform::After(time)); }
 
 }  // namespace kro::Updater::Scheduler

@@ -1,8 +1,8 @@
 // Makes a round of checks every day, at a random moment between 04:00 and 06:00 local time. It
 // announces that moment as an event.
 //
-// The setting UpdateTimer changes this for tests: if it is a positive number of seconds, and not
-// just one day, the timer waits for that time before each round and announces nothing.
+// The setting UpdateTimer changes this for tests: if it is a positive number of seconds other than
+// one day, the timer waits for that time before each round and announces nothing.
 #pragma once
 
 #include <atomic>

@@ -19,7 +19,7 @@ void UpdateTrigger::CheckUpdate(UpdateCheckTriggerType type) {
   if (type != kNetwork) {
     frame::OrNoMemory(kNoMemory, [&] { return CheckRecentlyPlayedGames(type); });
   }
-  handle_.patch_checker.reset();  // its memory for the network would lie idle until the next day
+  handle_.patch_checker.reset();  // or its memory for the network would be held until the next day
 }
 
 int32_t UpdateTrigger::CheckSystemSoftwareUpdate(UpdateCheckTriggerType type) {

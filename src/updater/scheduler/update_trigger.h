@@ -11,7 +11,7 @@
 
 namespace kro::Updater::Scheduler {
 
-// The functions that make the checks. They are handed in, because they belong to the core, and this
+// The functions that make the checks. They are passed in, because they belong to the core, and this
 // folder can't include its headers.
 struct CheckCalls {
   std::function<int32_t(UpsrvUpdateChecker&, const KroUpsrvUpdateCheckParam&,

@@ -15,8 +15,7 @@
 
 using kro::Updater::Checker::AppVersion;
 
-// The state of one check. The object lies in memory from the caller's `allocate`, and so do its
-// packages.
+// The state of one check. The object and its packages use memory from the caller's `allocate`.
 class GameUpdateContext final : private std::pmr::memory_resource {
  public:
   struct Deleter {

@@ -13,7 +13,7 @@
 #include "updater/events/updater_error.h"
 
 struct KroGameUpdateInitParamInternal {
-  void* (*allocate)(uint32_t size);  // gives the memory for the check and its packages
+  void* (*allocate)(uint32_t size);  // returns memory for the check and its packages
   void (*free)(void* block);
   uint32_t reserved;  // must be 0
   char titleId[13];

@@ -3,7 +3,7 @@
 // downloaded.
 //
 // The setting PatchCheck can switch the checks off: if it is 1, the answer is a result of zeros,
-// and nothing else happens. The flag KRO_UPSRV_CHECK_NEVER_SKIP overrules the setting.
+// and nothing else happens. The flag KRO_UPSRV_CHECK_NEVER_SKIP overrides the setting.
 //
 // Any thread may call it. No lock is held while a check runs.
 #pragma once
@@ -40,12 +40,12 @@ class PatchCheckCache {
 
   // Makes a check on the caller's thread. The result's `resultCode` says whether it has succeeded.
   void Check(PatchChecker& checker, const Param& param, Result* result);
-  // Leaves a check to the cache's own thread. Does nothing if the title is waiting already. Returns
-  // kTooManyRequests when 64 titles wait.
+  // Leaves a check to the cache's own thread. Does nothing if the title is already waiting. Returns
+  // kTooManyRequests if 64 titles are waiting.
   int32_t RequestCheck(const Param& param);
 
-  // Gives the title's last result, however old. Its status is reckoned anew for the version that is
-  // installed now. Returns kNotCached if the title was never checked, and kBadArgument if
+  // Gives the title's last result, however old. Its status is computed again for the version that
+  // is installed now. Returns kNotCached if the title was never checked, and kBadArgument if
   // `appVersion` has no final NUL.
   int32_t Get(const Param& param, Result* result) const;
   // Forgets the title's result.

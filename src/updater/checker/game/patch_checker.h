@@ -17,7 +17,7 @@ class PatchChecker {
   PatchChecker(const PatchChecker&) = delete;
   PatchChecker& operator=(const PatchChecker&) = delete;
 
-  // Makes the check, which can be done once. After a failure `result` is all zero.
+  // Makes the check. Call this only once. After a failure `result` is all zero.
   int32_t Check(const KroUpsrvUpdateCheckGameUpdateParam& param,
                 KroUpsrvUpdateCheckGameUpdateResult* result);
 

@@ -9,10 +9,10 @@
 //           title, title_LL
 //         change_info, change_info_LL [url]
 //
-// Attributes in brackets may be missing. Upper and lower case of names are the same. LL is the
-// number of the system's language; the element with it counts more than the one without, in
-// whichever order they stand. A hybrid package is a single download that contains all packages up
-// to the one in which it is named.
+// Attributes in brackets may be missing. The case of names doesn't matter. LL is the number of the
+// system's language; an element with it takes precedence over the one without, whichever comes
+// first. A hybrid package is a single download that contains all packages up to the one that its
+// element is in.
 #pragma once
 
 #include <compare>
@@ -51,19 +51,19 @@ struct PatchPackage {
 // _NO_MEMORY.
 class VersionFile {
  public:
-  // Of all packages, only those are kept that have this content id and are newer than `installed`.
+  // Keeps only the packages that have this content id and are newer than `installed`.
   VersionFile(AppVersion installed, std::string_view content_id, std::string_view language,
               std::pmr::memory_resource* memory);
   VersionFile(const VersionFile&) = delete;
   VersionFile& operator=(const VersionFile&) = delete;
 
-  // Reads the next piece, which may end anywhere, also in the middle of a name.
+  // Reads the next piece, which may end anywhere, even in the middle of a name.
   int32_t Parse(std::string_view piece);
   // Ends the file after the last piece. If the newest package has a hybrid that is no larger than
   // all packages together, the hybrid takes their place.
   //
   // Returns KRO_GAME_UPDATE_ERROR_MALFORMED if the last end tag is missing: the text may be half a
-  // file, or the page of a network that wants a login first.
+  // file, or the page of a network that requires a login first.
   int32_t Finish();
 
   // Returns the packages by version, the newest last.
