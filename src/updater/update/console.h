@@ -13,15 +13,16 @@ namespace kro::Updater {
 constexpr char kModuleName[] = "Updater";
 
 // Gives the version of the installed system software, without the bits that a package's version
-// doesn't have. So it can be compared with that of a package.
+// doesn't have, so that the two can be compared.
 int32_t GetCurrentSdkVersion(uint32_t* version);
 
 // Returns the number of the system's language as two digits.
 std::string LanguageCode();
 
-// Tells whether it is a development console. Returns false for an unknown product code.
+// Returns whether this is a development console, or false for an unknown product code.
 bool IsDevelopmentConsole();
-// Tells whether it is a retail console ("Cex"). `*retail` is false for an unknown product code.
+// Finds out whether this is a retail console ("Cex"). `*retail` is false for an unknown product
+// code.
 int32_t IsCex(bool* retail);
 
 // Returns the `id` of the region whose part of the update list this console reads.

@@ -45,21 +45,21 @@ class DownloadTask {
   std::string download_patch_version;  // only for a patch
 
   // Fills the record with which the main system hands a download of system software to the transfer
-  // engine. The record points into this task and into `items`, which is filled anew. Returns
-  // kBadParameter for a patch. Nothing in this process calls it (engine_records.cc).
+  // engine. The record points into this task and into `items`, whose earlier contents are replaced.
+  // Returns kBadParameter for a patch. Nothing in this process calls it (engine_records.cc).
   int32_t Get(KroDrebDownloadVogParam* record, std::vector<KroDrebDownloadItemParam>* items) const;
   // Fills the record with which the main system hands a patch to the transfer engine. The record
-  // points into this task and into `items`, which is filled anew. Returns kBadParameter unless this
-  // is a patch. Nothing in this process calls it (engine_records.cc).
+  // points into this task and into `items`, whose earlier contents are replaced. Returns
+  // kBadParameter unless this is a patch. Nothing in this process calls it (engine_records.cc).
   int32_t Get(KroDrebDownloadPatchParam* record,
               std::vector<KroDrebDownloadItemParam>* items) const;
 
   // Compares everything but the engine's id. Nothing in this process calls it (engine_records.cc).
   bool operator==(const DownloadTask& other) const;
-  // Tells whether this is an older version than `other`: an older patch, or system software with at
-  // least one older item. So `a < b` and `b < a` may both be true for tasks with several items.
-  // Returns false unless both are of the same sub type and have the same number of items. Nothing
-  // in this process calls it (engine_records.cc).
+  // Returns whether this is an older version than `other`: an older patch, or system software with
+  // at least one older item. For tasks with several items, `a < b` and `b < a` can therefore both
+  // be true. Returns false unless both are of the same sub type and have the same number of items.
+  // Nothing in this process calls it (engine_records.cc).
   bool operator<(const DownloadTask& other) const;
   bool operator>(const DownloadTask& other) const { return other < *this; }
 
@@ -67,7 +67,7 @@ class DownloadTask {
   std::vector<DownloadItem> items_;
 };
 
-// Returns where an address leads: to the network, a disc or USB storage. Returns nothing for any
+// Returns what an address refers to: the network, a disc or USB storage. Returns nothing for any
 // other address.
 std::optional<KroDrebDownloadSourceType> SourceTypeOf(std::string_view url);
 

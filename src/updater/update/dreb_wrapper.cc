@@ -39,8 +39,8 @@ class ValueReader {
   int32_t result_ = 0;
 };
 
-// Registers a download of system software unless the engine's own is as new. If the version of that
-// can't be read, the download is registered.
+// Registers a download of system software, unless the engine already has one that is as new. If the
+// version of the engine's download can't be read, the new one is registered.
 int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   std::vector<KroDrebQueryTaskResult> tasks;
   if (const int32_t result = ListSystemUpdates(&tasks)) return result;
@@ -52,8 +52,8 @@ int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   return as_new ? 0 : RegisterTask();
 }
 
-// Registers a download of a patch unless the engine's own is as new. If the version of that can't
-// be read, the download is not registered.
+// Registers a download of a patch, unless the engine already has one that is as new. If the version
+// of the engine's download can't be read, the new one is not registered.
 int32_t RegisterPatch(const DownloadTask& task) {
   if (task.total_size() == 0) return kBadArgument;
   KroDrebTaskId held;

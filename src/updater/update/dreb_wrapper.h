@@ -1,4 +1,4 @@
-// All that the updater asks of the transfer engine goes through these functions.
+// The updater calls the transfer engine only through these functions.
 //
 // This process never adds a task to the engine or removes one. To register a download, it boots the
 // main processor, and the main system adds the task.
@@ -21,13 +21,13 @@ constexpr KroDrebTaskRunState kTransferred = 3;
 // The engine's run state of a finished download.
 constexpr KroDrebTaskRunState kComplete = 7;
 
-// Boots the main processor to register a download, whatever the engine holds already.
+// Boots the main processor to register a download, whatever downloads the engine already holds.
 int32_t RegisterTask();
 
 // Boots the main processor to register `task`, unless the engine holds a download that is as new.
-// If the engine holds a download of system software, and `task` is one too, `held` becomes its id,
-// else -1. Returns kBadArgument for a task without items, for a patch of 0 bytes, and for a task
-// that is neither a patch nor system software.
+// If the engine holds a download of system software, and `task` is one too, `*held` becomes its id.
+// Otherwise it becomes -1. Returns kBadArgument for a task without items, for a patch of 0 bytes,
+// and for a task that is neither a patch nor system software.
 int32_t RegisterIfNewer(const DownloadTask& task, KroDrebTaskId* held);
 
 // Gives the engine's downloads of system software by id, but not more than eight.

@@ -1,7 +1,7 @@
 // A system update on its way from the download to the reboot.
 //
-// A task goes through the phases of KroUpsrvUpdateTaskState in the order of their numbers. From
-// each of them it can fall into the last, "fatal error". But only the main system drives tasks
+// A task goes through the phases of KroUpsrvUpdateTaskState in the order of their numbers. From any
+// of them it can change directly to the last, "fatal error". But only the main system moves tasks
 // through their phases. In this process a task stays in the phase in which it was found at the
 // start, until it is cancelled.
 //
@@ -59,27 +59,27 @@ class Task {
   void SetRequester(TaskRequester requester);
   void SetDownloadTask(const DownloadTask& download);
 
-  // Leads from the phase "created" to "started". Returns kBadState in any other phase and for a
-  // task without a download, and kCanceled if the task is cancelled.
+  // Moves the task from the phase "created" to "started". Returns kBadState in any other phase and
+  // for a task without a download, and kCanceled if the task is cancelled.
   int32_t Start();
-  // Leads from the phase "waiting for update" to the next. Returns kBadState in any other phase,
-  // and kCanceled if the task is cancelled.
+  // Moves the task from the phase "waiting for update" to the next. Returns kBadState in any other
+  // phase, and kCanceled if the task is cancelled.
   int32_t DoUpdate();
   void Cancel();
 
-  // Waits until the task is cancelled, and returns kCanceled. This is all that the queue's worker
-  // does with a task.
+  // Waits until the task is cancelled, and returns kCanceled. The queue's worker does nothing else
+  // with a task.
   int32_t DoTask();
 
-  // Tells how far the present phase has come. Only the phase "downloading" counts bytes.
+  // Gives the progress of the current phase. Only the phase "downloading" counts bytes.
   int32_t GetProgress(KroUpsrvUpdateProgressParams* progress) const;
-  // Tells how far any one phase has come. For "image writing" it writes nothing.
+  // Gives the progress of the given phase. Writes nothing for "image writing".
   int32_t GetProgress(TaskPhase phase, KroUpsrvUpdateProgressParams* progress) const;
 
   // Changes to the next phase or to "fatal error". Returns kBadArgument for any other phase.
   // Nothing in this process calls it (task_phases.cc).
   int32_t ChangePhase(TaskPhase next);
-  // Does the work of a phase; in some phases that means to wait until the phase is over. Returns
+  // Does the work of a phase; in some phases, that means waiting until the phase is over. Returns
   // kCanceled if the task is cancelled, and kRefused for an unknown phase. Nothing in this process
   // calls it (task_phases.cc).
   int32_t Process(TaskPhase phase);

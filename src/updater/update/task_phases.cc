@@ -1,5 +1,5 @@
 // How a task goes through its phases. Nothing in this process calls this, because only the main
-// system drives tasks through their phases.
+// system moves tasks through their phases.
 #include "updater/events/updater_error.h"
 #include "updater/update/dreb_wrapper.h"
 #include "updater/update/task.h"

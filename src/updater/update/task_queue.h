@@ -1,6 +1,6 @@
 // The update tasks, in the order in which they were made, and the worker thread that runs the first
-// of them. When that task is cancelled, the worker removes it and goes on with the next. Any thread
-// may call the queue.
+// of them. When that task is cancelled, the worker removes it and continues with the next. Any
+// thread may call the queue.
 //
 // A thread that holds a task's lock must not take the queue's.
 #pragma once
@@ -47,7 +47,7 @@ class TaskQueue {
   // Returns how many tasks are not cancelled.
   int32_t GetNumOfTask() const;
 
-  // Tells whether the first task is in one of the phases in which it reads its package or writes
+  // Returns whether the first task is in one of the phases in which it reads its package or writes
   // the image.
   bool IsBusy() const;
 

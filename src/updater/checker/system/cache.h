@@ -11,7 +11,7 @@ namespace kro::Updater::Checker {
 
 class Cache {
  public:
-  // Stores a copy in the place of the last one.
+  // Stores a copy, which replaces the previous one.
   int32_t Update(const UpdateChecker& checker);
 
   // Gives the copy. Returns kNotCached if there is none, and kCacheExpired if it is a day old, or

@@ -28,27 +28,28 @@ class UpdateChecker {
   UpdateChecker() = default;
   explicit UpdateChecker(UpdateList list) : list_(std::move(list)) {}
 
-  // Fetches the list, in the place of an earlier one. Its address is the setting UpdateListAddress;
-  // if that is empty, a retail console takes the address of its region. If the list doesn't name
+  // Fetches the list, which replaces an earlier one. Its address is the setting UpdateListAddress;
+  // if that is empty, a retail console takes the address of its region. If the list doesn't give
   // the size of a package, the package's server is asked for it.
   //
   // A development console fetches the list only if `never_skip` is true or the setting UpdateCheck
   // is on. Otherwise the call returns 0, and there is no update.
   int32_t ParseUpdateList(bool never_skip, Cancellation& cancellation);
 
-  // Tells whether the list has system software for this console. A retail console takes only a
-  // newer version, a development console takes any, and a shop's demonstration unit takes none.
-  // Returns kNoResultYet before a list was fetched, and kNotInList if it has no such package.
+  // Finds out whether the list has system software for this console. A retail console accepts only
+  // a newer version, a development console accepts any, and a shop's demonstration unit accepts
+  // none. Returns kNoResultYet if no list has been fetched, and kNotInList if it has no such
+  // package.
   int32_t CheckSystemUpdate(bool* available) const { return Check(&SystemOf, available); }
-  // Tells whether the list requires an update, at the given level and for the given title. Returns
-  // kNoResultYet before a list was fetched.
+  // Finds out whether the list requires an update, at the given level and for the given title.
+  // Returns kNoResultYet if no list has been fetched.
   int32_t CheckForceSystemUpdate(KroUpsrvUpdateCheckForceLevel level, std::string_view title_id,
                                  KroUpsrvUpdateCheckResult* result) const;
-  // Describes the package of the system software. Returns kNoResultYet before a list was fetched,
+  // Describes the package of the system software. Returns kNoResultYet if no list has been fetched,
   // and kNotInList if it has no such package.
   int32_t GetSystemVogInfo(VogInfo* info) const { return Describe(&SystemOf, info); }
 
-  // Tells of the recovery package what CheckSystemUpdate tells of the system software. Nothing in
+  // Does for the recovery package what CheckSystemUpdate does for the system software. Nothing in
   // this process calls it, because only the main system installs a recovery package.
   int32_t CheckRecoveryUpdate(bool* available) const { return Check(&RecoveryOf, available); }
   // Describes the recovery package as GetSystemVogInfo describes that of the system software.

@@ -13,11 +13,11 @@ enum class UpdateType : int32_t { kRecovery = 0, kFull = 1, kPatch = 2 };
 
 struct UpdateData {
   UpdateType type = UpdateType::kRecovery;
-  uint64_t size = 0;  // 0 if the list doesn't name it
+  uint64_t size = 0;  // 0 if the list doesn't give it
   std::string url = {};
 };
 
-// A package of system software. If it has no items, the list names no such package.
+// A package of system software. If it has no items, the list has no such package.
 struct Vog {
   uint32_t version = 0;
   std::optional<std::string> label;
@@ -33,8 +33,8 @@ struct RecoveryVog : Vog {
   std::string system_ex_label;
 };
 
-// The versions that a console must have. A system software below one of them must be updated; a
-// version of 0 requires nothing.
+// The versions that a console must have. System software that is older than one of them must be
+// updated; a version of 0 requires nothing.
 struct ForceUpdate {
   struct TitleRequiredVersion {
     std::string id;

@@ -157,7 +157,7 @@ int32_t UpdateListParser::StartInForceUpdate(std::string_view name, Attributes& 
     return attributes.CompleteOr(kBadSystemRequirement);
   }
   if (name == "system_ex") {
-    attributes.Text("id");  // required, but of no use
+    attributes.Text("id");  // required, but not used
     force.system_ex_level1 = attributes.Version("level1_system_version");
     force.system_ex_level2 = attributes.Version("level2_system_version");
     return attributes.CompleteOr(kBadSystemExRequirement);

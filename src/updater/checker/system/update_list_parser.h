@@ -18,8 +18,8 @@
 //         system_ex_vog id version label
 //         image [size]
 //
-// Attributes in brackets may be missing. Unknown elements are skipped. Only in front of the image
-// of a system_vog or system_ex_vog they make the list malformed. What follows an image in its
+// Attributes in brackets may be missing. Unknown elements are skipped, except before the image of a
+// system_vog or system_ex_vog, where they make the list malformed. What follows an image in its
 // package is not read.
 #pragma once
 
@@ -40,7 +40,7 @@ std::optional<uint32_t> ConvertSystemVersion(std::string_view text);
 // Reads one list.
 class UpdateListParser final : private zHro::SAX::DocumentHandler {
  public:
-  // `list` must live longer than the parser. After a failure it holds what was read until then.
+  // `list` must live longer than the parser. After a failure, it holds what had been read by then.
   UpdateListParser(std::string region, UpdateList* list)
       : region_(std::move(region)), list_(*list) {}
 
@@ -77,7 +77,7 @@ class UpdateListParser final : private zHro::SAX::DocumentHandler {
   int32_t skippedText(void*, int32_t, const char*, int32_t) override { return 0; }
   int32_t fatalError(void*, int32_t) override { return 0; }
 
-  // Takes an element's start tag. Returns 0, or the code for what is wrong with the list.
+  // Handles an element's start tag. Returns 0, or the code for what is wrong with the list.
   int32_t Start(std::string_view name, Attributes& attributes);
   int32_t StartInRegion(std::string_view name, Attributes& attributes);
   int32_t StartInForceUpdate(std::string_view name, Attributes& attributes);
