@@ -1,8 +1,8 @@
 // A game package of 16 blocks of 65,536 bytes, with its chunk table at 0x4000.
 //
-// Chunk 0 is blocks 0 to 3, chunk 1 blocks 4 to 6 and 7 to 9, chunk 2 is not used, chunk 3 is
-// blocks 10 to 15 and only for language 0. The only scenario, the order in which the game needs its
-// chunks, is 0, 1, 3.
+// Chunk 0 has the blocks 0 to 3, and chunk 1 has 4 to 6 and 7 to 9. Chunk 2 is not used. Chunk 3
+// has 10 to 15, and is only for language 0. There is one scenario, which is an order in which the
+// game needs its chunks: 0, 1, 3.
 #pragma once
 
 #include <string>

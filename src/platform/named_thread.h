@@ -1,4 +1,4 @@
-// Starts threads. New code uses this class for that.
+// Starts threads. New code should use this class.
 #pragma once
 
 #include <pthread.h>

@@ -33,8 +33,8 @@ std::filesystem::path HomeOf(const TestDevice& device, int32_t user_id);
 void MakeSignedInDevice(const TestDevice& device, const std::vector<lab::Account>& accounts,
                         SettingChanges changes = {});
 
-// Starts everything that the manager needs, except for network control. It runs until the process
-// ends.
+// Starts everything that the manager needs, except for network control, and leaves it running until
+// the process ends.
 void StartBelowManager();
 
 // Starts everything that the manager needs, and the manager with its users. The manager ends with

@@ -1,5 +1,5 @@
-// The module "DREB". It starts the transfer engine, and lets users order downloads from other
-// devices (wake/remote_download).
+// The module "DREB". It starts the transfer engine, and begins to listen for downloads that users
+// order on other devices (wake/remote_download).
 #pragma once
 
 #include <cstdint>

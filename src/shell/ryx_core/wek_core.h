@@ -1,5 +1,5 @@
-// The module "WekCore". It starts what talks to the online service: the online library's heap, the
-// account manager with its users, and the push client. Only the main thread may call it.
+// The module "WekCore". It starts everything that talks to the online service: the online library's
+// heap, the account manager with its users, and the push client. Only the main thread may call it.
 #pragma once
 
 #include <cstdint>

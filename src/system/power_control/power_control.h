@@ -47,13 +47,13 @@ class PowerControl {
   // failure.
   static int32_t UnmountHddIfPossible();
 
-  // From now on the disk is never switched off. The main function calls this when the process ends,
-  // before it boots the main processor.
+  // Keeps the disk on from now on. The main function calls this when the process ends, before it
+  // boots the main processor.
   static int32_t PrepareShutdown();
 
  private:
-  // How often one module holds the disk. A slot without a name is free. A slot that has got a name
-  // keeps it until the process ends.
+  // How often one module holds the disk. A slot without a name is free. Once a slot has a name, it
+  // keeps that name until the process ends.
   struct ModuleSlot {
     char name[32];
     int32_t refCount;

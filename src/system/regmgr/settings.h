@@ -74,8 +74,8 @@ inline constexpr SlotIds kCompanionAddress = {
 
 }  // namespace setting
 
-// All settings of setting_rows.inc. lab/settings_writer.h uses them to make settings files, and
-// network control to print the name of a setting that it refuses.
+// All settings of setting_rows.inc. lab/settings_writer.h makes settings files with this list.
+// Network control looks up the name of a setting that it refuses, and prints it.
 inline constexpr Setting kSettings[] = {
 #define X(name, id, type, size) {#name, id, SettingType::type, size},
 #include "system/regmgr/setting_rows.inc"

@@ -41,8 +41,8 @@ class KroUserService {
   int32_t FindByAccountId(uint64_t account_id, int32_t* user_id);
   void ListUsers(KroUserServiceRegisteredUserIdList& list);
 
-  // Reads the user's neighbourhood from the settings again. Does nothing for a guest, who has none
-  // there.
+  // Reads the user's neighbourhood from the settings again. Does nothing for guests, because the
+  // settings have none for them.
   static int32_t UpdateNeighborhoodRegistry(KroUserServiceUserInfo& user, size_t slot);
 
   static void GetHomeDirectory(int32_t user_id, std::span<char> path);

@@ -46,7 +46,8 @@ struct KroUpsrvInternalVogInfo {
 int32_t kroUpsrvUpdateCreateUpdateTaskInt(int32_t* task_id);
 int32_t kroUpsrvUpdateStartUpdateTaskInt(int32_t task_id);
 int32_t kroUpsrvUpdateDestroyUpdateTaskInt(int32_t task_id);
-// Lets a task continue that is in the phase "waiting for update". It sets no mode.
+// Lets a task continue that is in the phase "waiting for update". Despite its name, it sets no
+// mode.
 int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t task_id);
 
 int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info);
@@ -84,8 +85,8 @@ int32_t kroUpsrvUpdateDoUpdate(KroUpsrvUpdateDownloadType type, uint32_t version
 // it holds none.
 int32_t kroUpsrvUpdateDoLocalUpdateInt(const KroUpsrvInternalVogInfo* package, int32_t* held);
 // If the current task comes from USB storage, `label` gets the first four bytes of its title.
-// Otherwise the task is cancelled, and the function returns kNoUsbStorage. Returns kBadParameter
-// for a `request` of 0 or without `label`.
+// Otherwise the task is cancelled, and the function returns kNoUsbStorage. Returns kBadParameter if
+// `request` is 0 or `label` is null.
 int32_t kroUpsrvUpdateExternalDeviceUpdateCheckInt(uint32_t request, char* label);
 
 // Returns 1 if the console has just rebooted into an update, else 0. In this process it is always

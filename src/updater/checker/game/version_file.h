@@ -11,8 +11,8 @@
 //
 // Attributes in brackets may be missing. The case of names doesn't matter. LL is the number of the
 // system's language; an element with it takes precedence over the one without, whichever comes
-// first. A hybrid package is a single download that contains all packages up to the one that its
-// element is in.
+// first. A hybrid package is a single download that contains the package under which it is listed,
+// and all older ones.
 #pragma once
 
 #include <compare>

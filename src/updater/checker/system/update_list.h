@@ -17,7 +17,7 @@ struct UpdateData {
   std::string url = {};
 };
 
-// A package of system software. If it has no items, the list has no such package.
+// A package of system software. It has no items if the list has no such package.
 struct Vog {
   uint32_t version = 0;
   std::optional<std::string> label;
