@@ -39,8 +39,8 @@ int32_t SendRequest(http::Exchange& exchange) {
   return status == 503 ? kServerUnavailable : kBadHttpStatus;
 }
 
-// Makes a request. If its status is 200, `read(http::Exchange&)` reads the answer. The
-// server may redirect an http address to https, but never an https address to http.
+// Makes a request. If its status is 200, `read(http::Exchange&)` reads the answer. A server may
+// redirect an http address to https, but never an https address to http.
 int32_t Ask(const std::string& url, KroHttpMethods method, Cancellation& cancellation, auto read) {
   Download download;
   int32_t result =
