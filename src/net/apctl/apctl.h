@@ -2,9 +2,9 @@
 // the devices that join it. In retry mode it starts the access point again whenever that fails. The
 // address is 192.168.52.1/24, or 192.168.53.1/24 if the console's connection is in that subnet.
 //
-// Requests return at once. A thread does the work, and tells the callbacks of every step. All calls
-// are safe from any thread. Before kroNetApctlInitHul and after kroNetApctlTermHul each of them
-// returns KRO_NET_APCTL_ERROR_NOT_INITIALIZED. Results: apctl_error.h.
+// Requests return immediately. A thread does the work, and calls the callbacks at every step. All
+// calls are safe from any thread. Before kroNetApctlInitHul and after kroNetApctlTermHul each of
+// them returns KRO_NET_APCTL_ERROR_NOT_INITIALIZED. Results: apctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -38,13 +38,13 @@ struct KroNetApctlStartConf {
   uint8_t channel;   // if it is 0 or not allowed, the driver chooses one
   int32_t security;  // KroNetWifiSecurity, but not KRO_NET_WIFI_SECURITY_WPA_ANY
   char key[65];
-  int32_t dhcp_server;  // 0 if there is to be no DHCP server
+  int32_t dhcp_server;  // 0 for no DHCP server
   uint8_t reserved1[48];
 };
 
-// What is known about the access point. Before the state LANSETTING that is only the SSID and the
-// security, and `channel` and `dhcp_server` are 1. BSSID and channel are known from LANSETTING on,
-// all else in the state STARTED.
+// Information about the access point. The SSID and the security are always known, the BSSID and the
+// channel from the state LANSETTING on, and the rest in the state STARTED. Until they are known,
+// `channel` and `dhcp_server` are 1, and the other fields are 0.
 struct KroNetApctlInfo {
   KroNetEtherAddr bssid;
   char ssid[33];
@@ -56,9 +56,9 @@ struct KroNetApctlInfo {
   uint8_t reserved[3];
 };
 
-// Told of every step: the old state, the new state, the cause, and a value that depends on the
-// cause. Runs on the state thread, with the lock of the callbacks held. It may call access-point
-// control, but must not wait for a later step.
+// Called at every step with the old state, the new state, the cause, and a value that depends on
+// the cause. The callback runs on the state thread, with the lock of the callbacks held. It may
+// call access-point control, but must not wait for a later step.
 using KroNetApctlCallback = net::CallbackTable::Function;
 
 // Starts access-point control, which then waits for a request. The socket layer must be started.
@@ -74,29 +74,29 @@ int32_t kroNetApctlRegisterCallbackHul(KroNetApctlCallback callback, void* argum
 int32_t kroNetApctlUnregisterCallbackHul(int32_t id);
 
 // Starts the access point with the console's settings. Returns an error if they are wrong, or
-// KRO_NET_APCTL_ERROR_BUSY if it isn't stopped or retry mode is on.
+// KRO_NET_APCTL_ERROR_BUSY if the access point isn't stopped or retry mode is on.
 int32_t kroNetApctlStartHul();
 // Starts the access point like kroNetApctlStartHul, and turns retry mode on: whenever it fails, it
 // is started again, until somebody calls kroNetApctlStopHul.
 int32_t kroNetApctlStartWithRetryHul();
-// Starts the access point with the caller's settings, which are copied. Refuses what
-// kroNetApctlStartHul refuses.
+// Starts the access point with the caller's settings, which are copied. Fails in the same cases as
+// kroNetApctlStartHul.
 int32_t kroNetApctlStartConfHul(const KroNetApctlStartConf* conf);
 // Stops the access point, and turns retry mode off.
 int32_t kroNetApctlStopHul();
-// Stops the access point. Despite its name, it starts again only in retry mode, and then chooses
-// its address anew.
+// Stops the access point. Despite the name of this call, the access point starts again only in
+// retry mode, and then chooses its address again.
 int32_t kroNetApctlRestartHul();
 
 // Gives the state: a KroNetApctlState.
 int32_t kroNetApctlGetStateHul(int32_t* state);
-// Tells what is known about the access point. Returns KRO_NET_APCTL_ERROR_NOT_STARTED while it is
+// Gives information about the access point. Returns KRO_NET_APCTL_ERROR_NOT_STARTED while it is
 // stopped, except in retry mode.
 int32_t kroNetApctlGetInfoHul(KroNetApctlInfo* info);
 
 // Keeps the console's connection and the access point out of each other's subnet. Sets `conflict`
-// to 1 if the given address lies in the access point's subnet, else to 0. Despite its name the call
-// doesn't only check: after a conflict the access point has lost its address. The caller then sets
-// its own, and calls kroNetApctlRestartHul.
+// to 1 if the given address is in the access point's subnet, and otherwise to 0. Despite its name,
+// the call doesn't only check: if there is a conflict, it removes the access point's address. The
+// caller then has to set its own address, and to call kroNetApctlRestartHul.
 int32_t kroNetApctlCheckIpAddrConflictHul(const KroNetInAddr* address, const KroNetInAddr* netmask,
                                           uint8_t* conflict);

@@ -1,4 +1,4 @@
-// Access-point control's result codes. Those of the layers below it pass through as they are.
+// Access-point control's result codes. Codes of lower layers are passed on unchanged.
 #pragma once
 
 #include <cstdint>

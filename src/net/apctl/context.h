@@ -1,8 +1,9 @@
-// Access-point control from the inside: its state machine. Only the files of this folder use it.
+// The state machine of access-point control. Only the files of this folder use it.
 //
 //   stopped --request, retry--> starting --radio on--> LAN setting --address, server--> started
 //
-// Every failure, and a request to stop or restart, takes all down and ends in stopped.
+// After a failure, and after a request to stop or restart, everything is undone, and the machine is
+// in the state "stopped" again.
 #pragma once
 
 #include <atomic>
@@ -20,11 +21,12 @@ class KroNetApctlContext final : public StateMachine {
   KroNetApctlContext() : StateMachine({kInterface}) {}
 
   // Asks for a start with these settings. `checked` is the result of reading and checking them.
-  // Returns KRO_NET_APCTL_ERROR_BUSY if the machine can't begin a run now, else `checked`. Any
-  // thread may call it.
+  // Returns KRO_NET_APCTL_ERROR_BUSY if the machine can't begin a run now, and otherwise `checked`.
+  // Any thread may call it.
   int32_t _kro_net_apctl_start_req(const KroNetApctlStartConf& conf, int32_t checked,
                                    bool retry_mode) EXCLUDES(lock);
-  // Tells all that kroNetApctlGetInfoHul tells, not only about Wi-Fi. Any thread may call it.
+  // Gives all the information of kroNetApctlGetInfoHul, not only that about Wi-Fi. Any thread may
+  // call it.
   int32_t _kro_net_apctl_get_info_80211(KroNetApctlInfo* info) const EXCLUDES(lock);
 
  private:
@@ -38,13 +40,13 @@ class KroNetApctlContext final : public StateMachine {
   Transition _kro_net_apctl_apstarting();
   // The state "LAN setting": sets the address and starts the DHCP server.
   Transition _kro_net_apctl_lansetting();
-  // The state "started": waits until the access point fails or is to stop.
+  // The state "started": waits until the access point fails or has to stop.
   Transition _kro_net_apctl_started();
 
-  // Brings the interface up and lets the driver start the access point, as yet without an address.
+  // Brings the interface up and lets the driver start the access point, which has no address yet.
   int32_t _kro_net_apctl_start() EXCLUDES(lock);
   int32_t _kro_net_apctl_start_dhcps(KroNetInAddr address);
-  // Undoes all that the run has set up, and returns the transition to "stopped".
+  // Undoes everything that the run has set up, and returns the transition to "stopped".
   Transition TearDown(KroNetApctlCause cause, int32_t error = 0) EXCLUDES(lock);
   KroNetApctlStartConf conf() const EXCLUDES(lock);
 

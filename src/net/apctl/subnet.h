@@ -1,5 +1,5 @@
-// The access point's subnet, which must not be that of the console's connection. Only the files of
-// this folder use it.
+// The access point's subnet, which must differ from that of the console's connection. Only the
+// files of this folder use it.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@ constexpr KroNetInAddr kNetmask = Ipv4(255, 255, 255, 0);
 // `address`.
 int32_t _kro_net_apctl_set_ap_ip_address(KroNetInAddr* address);
 
-// Returns true if the address is in the access point's subnet. It doesn't only check: the access
-// point has then lost its own address. Any thread may call it.
+// Returns true if the address is in the access point's subnet. It doesn't only check: if so, it
+// also removes the access point's own address. Any thread may call it.
 bool _kro_net_apctl_check_ip_addr_conflict(KroNetInAddr address, KroNetInAddr netmask);
 
 }  // namespace net::apctl

@@ -1,4 +1,4 @@
-// What the calls that change interfaces, routes and neighbours have in common. Only the files of
+// The common part of the calls that change interfaces, routes and neighbours. Only the files of
 // this folder use it.
 #pragma once
 

@@ -1,8 +1,8 @@
 // Requests to the Ethernet driver. All calls are safe from any thread.
 //
 // `interface` is a name index (net/libnet/interface_name.h). The calls return 0, the driver's
-// error, or net::config::kBadDeviceRequest if `interface` is no name index or a pointer is null.
-// After a failure nothing has been written.
+// error, or net::config::kBadDeviceRequest if `interface` isn't a name index or a pointer is null.
+// A call that fails writes nothing.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,13 @@
 // The bit of a link mode that is set while the link is present.
 constexpr uint32_t KRO_NET_ETHER_LINK_PRESENT = 0x1;
 
-// Tells the link's mode: whether it is present, and its speed.
+// Gives the link's mode: whether it is present, and its speed.
 int32_t kroNetConfigEtherGetLinkMode(int32_t interface, uint32_t* mode);
 // Asks for a link mode. The driver here accepts every mode, but the link chooses its own.
 int32_t kroNetConfigEtherSetLinkMode(int32_t interface, uint32_t mode);
 
-// Reports a link event to all event callbacks of the interface, whether the link has changed or
-// not. So they look at the link once more. Results: those of kroNetControl.
+// Reports a link event to all event callbacks of the interface, even if the link hasn't changed, so
+// that they check the link again. Results: those of kroNetControl.
 int32_t kroNetConfigEtherPostPlugInOutEvent(int32_t interface);
 
 // Prepares the access to the transceiver's registers. The driver here doesn't know this request,

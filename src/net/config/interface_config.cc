@@ -12,8 +12,8 @@ namespace {
 
 KroNetInAddr OrZero(const KroNetInAddr* address) { return address != nullptr ? *address : 0; }
 
-// Whether this is the interface's only address. Setting it again would take it away for a moment,
-// and with it the routes that depend on it.
+// Returns true if this is the interface's only address. Setting it again would remove it for a
+// moment, together with the routes that depend on it.
 bool HasAlready(int32_t interface, KroNetInAddr address, KroNetInAddr netmask) {
   KroNetIfaddr own[2] = {};
   if (address == 0 || kroNetConfigGetIfaddr(interface, own, std::size(own)) < 0) return false;

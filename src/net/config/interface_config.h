@@ -24,19 +24,20 @@ int32_t kroNetConfigSetIfmtu(int32_t interface, int32_t mtu);
 // no such address, or the interface isn't there. Returns 0, or a code of net/libnet/net_error.h.
 int32_t kroNetConfigGetIfaddr(int32_t interface, KroNetIfaddr* entries, int32_t count);
 
-// Gives the interface this address in place of all that it has. Its routes go with the old
-// addresses. If it has just this address already, and `broadcast` is null, nothing changes.
+// Replaces all addresses of the interface with this one. The routes that depend on the old
+// addresses are lost. If this is already the interface's only address, and `broadcast` is null,
+// nothing changes.
 //
 // Each pointer may be null. `broadcast` is the peer's address on a point-to-point link. Without a
-// netmask the address's class decides. If there is no address, or it is 0.0.0.0, the old ones are
-// deleted and the call succeeds.
+// netmask, that of the address's class is used. If there is no address, or it is 0.0.0.0, the old
+// addresses are deleted and the call succeeds.
 int32_t kroNetConfigSetIfaddr(int32_t interface, const KroNetInAddr* address,
                               const KroNetInAddr* broadcast, const KroNetInAddr* netmask);
 // Gives the interface one more address. The pointers are those of kroNetConfigSetIfaddr. If there
 // is no address, or it is 0.0.0.0, the call changes nothing and succeeds.
 int32_t kroNetConfigAddIfaddr(int32_t interface, const KroNetInAddr* address,
                               const KroNetInAddr* broadcast, const KroNetInAddr* netmask);
-// Deletes the interface's addresses, up to two of them. It is a success too if there was none.
+// Deletes the interface's addresses, up to two of them. The call succeeds even if there was none.
 int32_t kroNetConfigDelIfaddr(int32_t interface);
 
 // Brings the interface up, sets its address, and sets the default route unless `gateway` is 0.

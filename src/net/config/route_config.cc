@@ -58,8 +58,8 @@ int32_t kroNetConfigAddMRoute(const KroNetInAddr* address) {
 }
 
 int32_t kroNetConfigDelMRoute(const KroNetInAddr* address) {
-  // No interface has the address 0. The platform would take it for any address, and a caller that
-  // never had one would delete the route of another.
+  // No interface has the address 0. For the platform, 0 stands for any address, so a caller that
+  // never had an address would delete the route of another.
   if (address == nullptr || *address == kAny) return kRouteFailed;
   return set_route(platform::DeleteRoute, &kMulticast, address, &kMulticastNetmask, 0);
 }
@@ -84,7 +84,7 @@ int32_t kroNetConfigGetDefaultRoute(KroNetInAddr* gateway) {
 }
 
 int32_t kroNetConfigFlushRoute(int32_t interface) {
-  // RouteList takes -1 for all interfaces.
+  // For RouteList, -1 stands for all interfaces.
   if (!net::IsNameIndex(interface)) return kNoRouteList;
   const net::RouteList routes(interface);
   for (const KroNetRouteInfo& route : routes) {

@@ -8,10 +8,10 @@
 #include "net/libnet/address.h"
 
 // Adds a route through a gateway. It leads to the single host `destination` if `host` isn't 0 or
-// `netmask` is null, else to the whole subnet.
+// `netmask` is null, and otherwise to the whole subnet.
 int32_t kroNetConfigAddRoute(const KroNetInAddr* destination, const KroNetInAddr* gateway,
                              const KroNetInAddr* netmask, int32_t host);
-// Deletes a route through a gateway. If `gateway` is null, it may be any.
+// Deletes a route through a gateway. If `gateway` is null, any gateway matches.
 int32_t kroNetConfigDelRoute(const KroNetInAddr* destination, const KroNetInAddr* gateway,
                              const KroNetInAddr* netmask);
 
@@ -20,21 +20,21 @@ int32_t kroNetConfigAddMRoute(const KroNetInAddr* address);
 // Deletes the route that kroNetConfigAddMRoute has added.
 int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 
-// Sets the default route, in place of the one that there was. Most callers set it only once for
-// each address, so if that fails, this tries again for 40 ms.
+// Replaces the default route. Most callers set it only once for each address, so if that fails,
+// this call keeps trying for 40 ms.
 int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway);
 int32_t kroNetConfigDelDefaultRoute();
-// Gives the gateway of the default route. A success is 1, not 0. Otherwise the result is
-// net::config::kNoDefaultRoute or a code of net/libnet/net_error.h.
+// Gives the gateway of the default route. Returns 1 for success, not 0. After a failure, the result
+// is net::config::kNoDefaultRoute or a code of net/libnet/net_error.h.
 int32_t kroNetConfigGetDefaultRoute(KroNetInAddr* gateway);
 
 // Deletes the interface's routes and ARP entries, except for routes through a gateway. Returns
 // net::config::kNoRouteList if the interface has no routes at all.
 int32_t kroNetConfigFlushRoute(int32_t interface);
 
-// Notes the hardware address of a neighbour for good, on the interface whose subnet holds
+// Stores the hardware address of a neighbour permanently, on the interface whose subnet contains
 // `address`.
 int32_t kroNetConfigAddArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address);
-// Deletes the entry of a neighbour. It is a success too if there is none, unless the address has a
-// host route instead (net::config::kArpNotNeighbor). `hardware_address` is ignored.
+// Deletes the entry of a neighbour. The call succeeds even if there is none, unless the address has
+// a host route instead (net::config::kArpNotNeighbor). `hardware_address` is ignored.
 int32_t kroNetConfigDelArp(const KroNetEtherAddr* hardware_address, const KroNetInAddr* address);

@@ -22,9 +22,9 @@ enum Code : uint32_t {
   kAdhocCreate = 0x50120003,
   kAdhocScanJoin = 0x50120004,
   kAdhocSetElement = 0x60120002,
-  kSetWakePattern = 0x60120003,  // without a buffer it clears
+  kSetWakePattern = 0x60120003,  // a request without a buffer clears it
   kGetWakeInfo = 0x40120003,
-  kSetTlqEmuWakePattern = 0x60120004,  // without a buffer it clears
+  kSetTlqEmuWakePattern = 0x60120004,  // a request without a buffer clears it
   kGetTlqEmuWakeInfo = 0x40120004,
   kGetDeviceInfo = 0x40180001,
   kSetAntenna = 0x60180002,
@@ -50,7 +50,7 @@ int32_t Get(int32_t interface, uint32_t code, void* record, uint32_t size) {
   return Request(interface, code, record, size, {0, size});
 }
 
-// Makes a request whose answer takes its place in `buffer`. `answer` is what follows the header.
+// Makes a request whose answer replaces it in `buffer`. `answer` is what follows the header.
 int32_t Ask(int32_t interface, uint32_t code, const void* request, uint32_t request_size,
             void* buffer, uint32_t size, const uint8_t** answer) {
   if (buffer == nullptr || answer == nullptr || request_size > size) return kBadDeviceRequest;

@@ -1,12 +1,12 @@
-// Requests to the Wi-Fi driver. What a record contains is a matter between the caller and the
-// driver (platform/net/device_control.h). The calls only fill in the two words with which each
-// record begins: how many bytes are handed in, and how many may be written back. Some records have
-// a fixed size, for which there is a constant. All calls are safe from any thread.
+// Requests to the Wi-Fi driver. Only the caller and the driver need to know what a record contains
+// (platform/net/device_control.h). The calls only fill in the two words with which each record
+// begins: how many bytes are passed in, and how many may be written back. Some records have a fixed
+// size, for which there is a constant. All calls are safe from any thread.
 //
 // `interface` is a name index (net/libnet/interface_name.h). The calls return 0, the driver's error
 // (a platform::WifiError or a code of net/libnet/net_error.h), or net::config::kBadDeviceRequest if
-// `interface` is no name index, a pointer is null or a buffer too small. Counts and pointers to
-// results are written only after a success. The pointers lead into the caller's buffer.
+// `interface` isn't a name index, a pointer is null or a buffer is too small. Counts and pointers
+// to results are written only if the call succeeds. The pointers point into the caller's buffer.
 #pragma once
 
 #include <cstdint>
@@ -27,8 +27,8 @@ constexpr uint32_t KRO_NET_WLAN_ANTENNA_SETTING_SIZE = 12;
 int32_t kroNetConfigWlanGetDeviceConfig(int32_t interface, void* config);
 int32_t kroNetConfigWlanSetDeviceConfig(int32_t interface, void* config);
 
-// Scans for Wi-Fi networks. The request is copied into `buffer`, and the driver's answer then takes
-// its place there: `count` networks, which begin at `entries`.
+// Scans for Wi-Fi networks. The request is copied into `buffer`, where the driver's answer then
+// replaces it: `count` networks, which begin at `entries`.
 int32_t kroNetConfigWlanScan(int32_t interface, const void* request, uint32_t request_size,
                              void* buffer, uint32_t buffer_size, const uint8_t** entries,
                              int32_t* count);
@@ -37,9 +37,9 @@ int32_t kroNetConfigWlanBackgroundScanQuery(int32_t interface, void* buffer, uin
                                             const uint8_t** entries, int32_t* count);
 int32_t kroNetConfigWlanBackgroundScanStop(int32_t interface);
 
-// Looks for a network and joins it. The request has 192 bytes, and behind them the information
-// elements that it announces, up to 1,024 bytes each. It is copied into `buffer`, where the answer
-// then takes its place: `result` is the description of the joined network.
+// Looks for a network and joins it. The request has 192 bytes, followed by the information elements
+// that it announces, up to 1,024 bytes each. It is copied into `buffer`, where the answer then
+// replaces it: `result` is the description of the joined network.
 int32_t kroNetConfigWlanInfraScanJoin(int32_t interface, const void* request, void* buffer,
                                       uint32_t size, const uint8_t** result);
 int32_t kroNetConfigWlanInfraLeave(int32_t interface);

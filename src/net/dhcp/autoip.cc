@@ -28,8 +28,8 @@ void AutoIp::Stop(KroNetDhcpAutoipState state) {
 void AutoIp::OnAddressSeen(KroNetInAddr address) {
   if (state_ != KRO_NET_DHCP_AUTOIP_PROBING || address != address_) return;
   generate_autoip_param(RandomNumber() + kroNetNtohl(address_ & ~kNetmask));
-  // The pause is for a host that claims every address: without it the search would go on at the
-  // speed of the link.
+  // The pause is for a host that claims every address: without it, the search would continue as
+  // fast as the link allows.
   timer_.dhcp_timeout(std::exchange(conflict_pause_, 1s), [this] { autoip_send_request(); });
 }
 

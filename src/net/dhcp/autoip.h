@@ -2,8 +2,8 @@
 // server answers. It chooses an address, asks three times by ARP who has it, a second apart, and
 // takes it if nobody has answered a second later.
 //
-// Unlike RFC 3927 it asks in the name of the address that it is about to take, and it neither
-// announces nor defends the address afterwards.
+// RFC 3927 is followed only in part: the questions already have the wanted address as their sender,
+// and the address is neither announced nor defended afterwards.
 #pragma once
 
 #include <chrono>
@@ -27,8 +27,8 @@ class AutoIp {
 
   // Begins the search, if the state is KRO_NET_DHCP_AUTOIP_OFF.
   void start_autoip();
-  // Ends the search, and makes `state` the state. Only from KRO_NET_DHCP_AUTOIP_OFF can it be
-  // started again.
+  // Ends the search, and changes to `state`. The search can be started again only from
+  // KRO_NET_DHCP_AUTOIP_OFF.
   void Stop(KroNetDhcpAutoipState state);
   // Called when another host on the link has said that it has this address.
   void OnAddressSeen(KroNetInAddr address);

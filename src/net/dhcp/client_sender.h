@@ -1,5 +1,5 @@
-// Sends the messages of one unit of the client on its interface. A message that can't be sent isn't
-// reported: it counts as one that got lost.
+// Sends the messages of one unit of the client on its interface. If a message can't be sent, this
+// isn't reported: the message is treated as lost.
 #pragma once
 
 #include <cstdint>
@@ -30,8 +30,8 @@ class ClientSender {
 
   const InterfaceInfo& interface() const { return interface_; }
 
-  // Draws a new transaction id for all messages from now on. The server puts it into its answers,
-  // by which they are recognised.
+  // Chooses a new random transaction id for all later messages. The server's answers contain it
+  // too, and are recognised by it.
   void DrawXid();
   uint32_t xid() const { return xid_; }
 
@@ -42,9 +42,9 @@ class ClientSender {
   void SendRequest(const Lease& offer) const;
   // Tells the server that the offered address is in use already.
   void SendDecline(const Lease& offer) const;
-  // Asks for the lease to be extended: one server, or all of them with ipadr_broad.
+  // Asks a server to extend the lease, or all servers if `server` is ipadr_broad.
   void SendRenewal(const Lease& lease, KroNetInAddr server) const;
-  // Asks all servers whether the lease holds in their network.
+  // Asks all servers whether the lease is valid in their network.
   void SendConfirmation(const Lease& lease) const;
   // Gives the lease back.
   void SendRelease(const Lease& lease) const;
@@ -55,7 +55,7 @@ class ClientSender {
  private:
   MessageWriter Begin(MessageType type, KroNetInAddr own_address) const;
   MessageWriter BeginAnswer(MessageType type, const Lease& offer) const;
-  // Adds which settings the client wants to be told, and sends the request to all servers.
+  // Adds the list of settings that the client wants to know, and sends the request to all servers.
   void AskAllServers(MessageWriter& request) const;
   void dhcp_snd_msg(MessageWriter& message, KroNetInAddr to) const;
 

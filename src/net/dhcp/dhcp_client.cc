@@ -26,7 +26,7 @@ constexpr size_t kLongestVendorClass = 14;
 KroNetSync& dhcp_lock() { return *kroNetSyncGet(0); }
 
 // The units and what they share. The destructor waits for the thread, and the thread needs the
-// client's lock to end. So a context is destroyed without the lock.
+// client's lock to end. A context is therefore destroyed without holding the lock.
 class Context {
  public:
   ~Context() { dispatcher_.Stop(); }
@@ -83,9 +83,9 @@ class Context {
   ReceiveBuffer buffer_;
 };
 
-// Held during a whole start or stop, and taken before the client's lock. The last stop gives the
-// client's lock back while it waits for the thread. Until that has ended the DHCP port is taken, so
-// no start may come in between.
+// Held during a whole start or stop, and taken before the client's lock. The last stop releases the
+// client's lock while it waits for the thread. The DHCP port is in use until the thread has ended,
+// so no start may come in between.
 constinit base::Mutex start_stop_lock;
 
 // Exists from the first start to the last stop.
@@ -140,7 +140,7 @@ int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* ar
                         int32_t, const KroNetDhcpParam* parameters) {
   if (parameters == nullptr) return kInvalidArgument;
   base::Lock alone(start_stop_lock);
-  net::PoolPtr<Context> unused;  // destroyed after the client's lock is given back
+  net::PoolPtr<Context> unused;  // destroyed after the client's lock is released
   base::Lock hold(dhcp_lock());
   int32_t result = Check(interface, *parameters);
   if (result >= 0) result = InterfaceSetup(interface, *parameters).Clear();
@@ -153,7 +153,7 @@ int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* ar
 
 int32_t kroNetDhcpStop(int32_t interface) {
   base::Lock alone(start_stop_lock);
-  net::PoolPtr<Context> finished;  // destroyed after the client's lock is given back
+  net::PoolPtr<Context> finished;  // destroyed after the client's lock is released
   base::Lock hold(dhcp_lock());
   if (const int32_t refusal = CheckRunning(interface)) return refusal;
   context->Find(interface)->dhclient_stop();

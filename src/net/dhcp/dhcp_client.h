@@ -1,9 +1,9 @@
 // The DHCP client (RFC 2131). It obtains an address for an interface, sets it together with the
-// default route and the DNS servers, and keeps the lease alive. While no server answers, it goes on
-// asking, and meanwhile takes an address in 169.254.0.0/16 (auto-IP). Its times stand in
+// default route and the DNS servers, and keeps the lease alive. While no server answers, it keeps
+// asking, and in the meantime uses an address in 169.254.0.0/16 (auto-IP). For its times, see
 // net/README.md. Results: dhcp_error.h.
 //
-// Each started interface is a unit of its own; one thread, "KroNetDhcp", serves them all.
+// Each started interface has a unit of its own; one thread, "KroNetDhcp", serves them all.
 // `interface` is a name index (net/libnet/interface_name.h). All calls are safe from any thread.
 #pragma once
 
@@ -13,7 +13,7 @@
 #include "net/libnet/address.h"
 
 enum KroNetDhcpFlag : uint32_t {
-  // Sets the DNS servers of KroNetDhcpParam instead of those that the DHCP server names.
+  // Sets the DNS servers of KroNetDhcpParam instead of those that the DHCP server sends.
   KRO_NET_DHCP_FLAG_OWN_DNS = 0x1,
   // For a lease, sets only the address. The default route and the DNS servers stay as they are, and
   // no route for multicasts is added.
@@ -80,28 +80,28 @@ enum KroNetDhcpEvent : int32_t {
   KRO_NET_DHCP_EVENT_RENEWING = 3,
   KRO_NET_DHCP_EVENT_REBINDING = 4,
   // Something has gone wrong, and the unit looks for a server again. The code is
-  // net::dhcp::kAddressInUse, kLeaseLost, or why the interface hasn't taken an address. No other
+  // net::dhcp::kAddressInUse, kLeaseLost, or the reason why the address couldn't be set. No other
   // event has a code. After kLeaseLost the interface still has the old address.
   KRO_NET_DHCP_EVENT_ERROR = 5,
   // An auto-IP address is set. The client still looks for a server.
   KRO_NET_DHCP_EVENT_AUTOIP_SET = 6,
-  // An address is about to be set. kroNetDhcpGetInfo and kroNetDhcpGetAutoipInfo tell it already.
+  // An address is about to be set. kroNetDhcpGetInfo and kroNetDhcpGetAutoipInfo already give it.
   KRO_NET_DHCP_EVENT_BEFORE_ADDRESS = 7,
 };
 
-// Told of every event. `code` belongs to KRO_NET_DHCP_EVENT_ERROR. The callback runs on the
-// client's thread; only the last event, KRO_NET_DHCP_EVENT_STOPPED, comes on the thread that calls
-// kroNetDhcpStop.
+// Called for every event. `code` is 0, except for KRO_NET_DHCP_EVENT_ERROR. The callback runs on
+// the client's thread; only the last event, KRO_NET_DHCP_EVENT_STOPPED, comes on the thread that
+// calls kroNetDhcpStop.
 //
-// The client's lock is held meanwhile. So the callback may call kroNetDhcpGetInfo and
-// kroNetDhcpGetAutoipInfo, but neither start nor stop a unit, and it must not wait for a thread
-// that may be in a call of this header.
+// The client's lock is held during the call. The callback may call kroNetDhcpGetInfo and
+// kroNetDhcpGetAutoipInfo, but must not start or stop a unit, or wait for a thread that may be in a
+// call of this header.
 using KroNetDhcpCallback = void (*)(void* argument, int32_t event, int32_t code);
 
 // Starts a unit for an interface: deletes the interface's addresses, the default route and the DNS
-// servers, and begins to look for a server. It returns at once; the callback, which may be null, is
-// told how it goes on. If the arguments are refused, nothing changes; after any other failure
-// nothing is left running. Stack size and priority make no difference.
+// servers, and begins to look for a server. It returns immediately; the callback, which may be
+// null, reports the progress. If the arguments are refused, nothing changes; after any other
+// failure nothing is left running. The stack size and the priority are ignored.
 int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* argument,
                         int32_t stack_size, int32_t priority, const KroNetDhcpParam* parameters);
 
@@ -111,14 +111,15 @@ int32_t kroNetDhcpStop(int32_t interface);
 
 namespace net::dhcp {
 
-// Makes sure that an interface's lease still holds, after its link has been away: it may lead to
-// another network now. If the lease doesn't hold there, it is lost: the callback gets kLeaseLost,
-// and the unit looks for a server again. Does nothing if there is no unit, or if it has no lease.
+// Checks whether an interface's lease is still valid. This is necessary after the link was lost and
+// has come back, because there may be another network now. If the lease isn't valid there, it is
+// lost: the callback gets kLeaseLost, and the unit looks for a server again. Does nothing if there
+// is no unit, or if it has no lease.
 void ConfirmLease(int32_t interface);
 
 }  // namespace net::dhcp
 
-// Tells the state of an interface's unit, and its lease.
+// Gives the state of an interface's unit, and its lease.
 int32_t kroNetDhcpGetInfo(int32_t interface, KroNetDhcpInfo* info);
-// Tells whether an interface's unit has an auto-IP address.
+// Gives the state of an interface's search for an auto-IP address, and that address.
 int32_t kroNetDhcpGetAutoipInfo(int32_t interface, KroNetDhcpAutoipInfo* info);

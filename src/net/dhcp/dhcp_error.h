@@ -1,5 +1,5 @@
 // Result codes of the DHCP client and server. Failures of the socket layer and of the interface's
-// configuration pass as they are.
+// configuration are passed on unchanged.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ constexpr int32_t kOtherInterface = base::ErrorCode(0x8041150b);
 constexpr int32_t kAlreadyRunning = base::ErrorCode(0x8041150c);
 constexpr int32_t kVendorClassTooLong = base::ErrorCode(0x8041150d);
 
-// The DHCP server couldn't be started. It doesn't say why.
+// The DHCP server couldn't be started, for any reason.
 constexpr int32_t kServerNotStarted = -1;
 
 }  // namespace net::dhcp

@@ -12,7 +12,7 @@ using namespace net::dhcp;
 
 namespace {
 
-// Held through a whole start or stop. The server's thread never takes it.
+// Held during a whole start or stop. The server's thread never takes it.
 constinit base::Mutex server_lock;
 base::NoDestructor<net::PoolPtr<Server>> server_storage;
 net::PoolPtr<Server>& server GUARDED_BY(server_lock) = *server_storage;

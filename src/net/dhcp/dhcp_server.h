@@ -15,20 +15,20 @@ struct KroNetDhcpdParam {
   KroNetInAddr netmask;
   KroNetInAddr router;
   KroNetInAddr dnsServers[2];
-  int32_t clientLimit;  // how many devices can have an address: 1 to 16, else 16
+  int32_t clientLimit;  // how many devices can have an address, 1 to 16; any other number means 16
 };
 
 enum KroNetDhcpdEvent : int32_t {
   KRO_NET_DHCPD_EVENT_SEND_FAILED = 0,  // the code is the socket layer's
 };
 
-// Told of every event. Runs on the server's thread with its lock held, and must neither start nor
-// stop the server.
+// Called for every event. The callback runs on the server's thread with its lock held, and must not
+// start or stop the server.
 using KroNetDhcpdCallback = void (*)(void* argument, int32_t event, int32_t code);
 
 // Starts the server. `interface` is KRO_NET_IF_ETH0, KRO_NET_IF_WLAN0 or KRO_NET_IF_WLAN1
-// (net/libnet/interface_name.h). The callback may be null. Stack size and priority make no
-// difference.
+// (net/libnet/interface_name.h). The callback may be null. The stack size and the priority are
+// ignored.
 int32_t kroNetDhcpdStart(int32_t interface, KroNetDhcpdCallback callback, void* argument,
                          int32_t stack_size, int32_t priority, const KroNetDhcpdParam* parameters);
 

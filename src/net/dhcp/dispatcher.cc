@@ -10,7 +10,7 @@ namespace net::dhcp {
 namespace {
 
 // Waits until a socket is readable or the deadline has passed, and returns how many events there
-// are. It may return 0 earlier; then a timer may have been armed that is due sooner.
+// are. It may return 0 earlier, because a timer that is due sooner may have been armed.
 int32_t Wait(int32_t set, KroNetEpollEvent (&events)[2], platform::Deadline deadline) {
   const int32_t result = AwaitEvents(set, events, deadline);
   // A set that fails is likely to fail again at once, so the thread pauses for a second.

@@ -1,6 +1,5 @@
-// The thread of the DHCP client; the DHCP server has another one of this kind. It runs its owner's
-// timers, and tells its owner when a socket has something to read. It holds its owner's lock,
-// except while it waits.
+// The thread of the DHCP client, and that of the DHCP server. It runs its owner's timers, and calls
+// its owner when a socket has something to read. It holds its owner's lock, except while it waits.
 #pragma once
 
 #include <pthread.h>

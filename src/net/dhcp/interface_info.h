@@ -1,4 +1,4 @@
-// What the DHCP client and the server must know about their interface.
+// What the DHCP client and the server need to know about their interface.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,7 @@ struct InterfaceInfo {
   KroNetEtherAddr hardware_address = {};
 };
 
-// Reads what is known about an interface. Returns 0, or a code of the socket layer.
+// Reads this information about an interface. Returns 0, or a code of the socket layer.
 inline int32_t dhcp_get_ifinfo(int32_t name_index, InterfaceInfo& info) {
   KroNetIfRecord record;
   const int32_t count = kroNetGetIfList(name_index, &record, 1);

@@ -1,4 +1,4 @@
-// Sets what a unit of the client changes in the system, and removes it again: the addresses of its
+// Makes and undoes the changes that a unit of the client needs in the system: the addresses of its
 // interface, the route for multicasts, the default route and the DNS servers. Results: those of
 // net/config. Only an address that can't be set counts as a failure.
 #pragma once
@@ -17,11 +17,11 @@ class InterfaceSetup {
       : interface_(interface), parameters_(parameters) {}
 
   // Removes all addresses of the interface, the default route and the DNS servers. If the addresses
-  // can't be removed, the others stay too.
+  // can't be removed, the others are kept too.
   int32_t Clear();
 
-  // Sets the lease's address in place of all that the interface has, and the router and DNS servers
-  // that came with it.
+  // Replaces all addresses of the interface with the lease's address, and sets the router and DNS
+  // servers that came with it.
   int32_t SetLease(const Lease& lease);
   // Adds an address to those that the interface has.
   int32_t AddAddress(KroNetInAddr address, KroNetInAddr netmask);
@@ -36,8 +36,8 @@ class InterfaceSetup {
 
   const int32_t interface_;
   const KroNetDhcpParam& parameters_;
-  // The route for multicasts is found by the address it was made with. So this unit never deletes
-  // the route of another interface.
+  // The address for which the route for multicasts was added; 0 if there is none. The route is
+  // deleted by this address, so this unit never deletes the route of another interface.
   KroNetInAddr multicast_address_ = 0;
 };
 

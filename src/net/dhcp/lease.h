@@ -19,13 +19,13 @@ struct Lease {
 constexpr bool is_infinity(uint32_t seconds) { return seconds == UINT32_MAX; }
 
 // Returns the times at which the client renews and rebinds. The server's own times are used if they
-// lie in the right order before the end of the lease. Otherwise the client renews after half of the
-// lease, and rebinds after three quarters of what is left then. Returns nothing for a lease that is
-// too short for that.
+// are in the right order and before the end of the lease. Otherwise the client renews after half of
+// the lease, and rebinds after three quarters of the remaining time. Returns nothing for a lease
+// that is too short for that.
 std::optional<LeaseTimes> set_leasetimes(const LeaseTimes& told);
 
-// Takes over what a server's ACK says about the network. What it doesn't mention stays as it is. If
-// there is no netmask yet, the class of the address decides.
+// Copies the network settings from a server's ACK into the lease. Those that the ACK doesn't
+// contain are kept. If there is no netmask yet, that of the address's class is used.
 void TakeSettings(Lease& lease, const NetworkSettings& acknowledged);
 
 }  // namespace net::dhcp

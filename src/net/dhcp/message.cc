@@ -12,8 +12,8 @@ namespace {
 constexpr uint8_t kEthernet = 1;
 constexpr uint8_t kEtherAddrSize = sizeof(KroNetEtherAddr);
 constexpr uint16_t kBroadcastFlag = 0x8000;
-// How many bytes follow the hardware address that nobody reads: the rest of its field, the server's
-// name and the boot file.
+// How many unused bytes follow the hardware address: the rest of its field, the server's name and
+// the boot file.
 constexpr size_t kUnusedSize = 10 + 64 + 128;
 constexpr uint32_t kMagicCookie = 0x63825363;
 // The header with the magic cookie, the option with the message's type, and the end.

@@ -23,7 +23,7 @@ namespace net::dhcp {
 constexpr KroNetInAddr ipadr_any = 0;
 constexpr KroNetInAddr ipadr_broad = Ipv4(255, 255, 255, 255);
 
-// Has room for one datagram. What is longer is cut off.
+// Has room for one datagram. A longer one is cut off.
 using ReceiveBuffer = std::array<uint8_t, 2048>;
 
 enum class Operation : uint8_t { kRequest = 1, kReply = 2 };
@@ -68,7 +68,7 @@ struct Header {
   KroNetEtherAddr hardware_address = {};
 };
 
-// What a host needs to know about its network. A field is 0 if nobody has told it.
+// What a host needs to know about its network. A field is 0 if it is unknown.
 struct NetworkSettings {
   bool operator==(const NetworkSettings&) const = default;
 
@@ -77,8 +77,8 @@ struct NetworkSettings {
   std::array<KroNetInAddr, 2> dns_servers = {};
 };
 
-// The times of a lease, in seconds from the answer that has granted it. A field is 0 if nobody has
-// told it.
+// The times of a lease, in seconds from the answer that has granted it. A field is 0 if it is
+// unknown.
 struct LeaseTimes {
   uint32_t end = 0;
   uint32_t t1 = 0;  // when the client asks its server to extend the lease
@@ -100,9 +100,9 @@ struct Message {
   std::optional<std::array<Option, 4>> wanted_options;
 };
 
-// Reads a message. Returns nothing if the datagram is no DHCP message, isn't about an Ethernet
-// address, or doesn't say of which type it is. An option of a wrong length is skipped. An option
-// that is cut off ends the message. If an option comes twice, the later one counts.
+// Reads a message. Returns nothing if the datagram isn't a DHCP message, isn't about an Ethernet
+// address, or has no message type. An option of a wrong length is skipped. An option that is cut
+// off ends the message. If an option occurs twice, the later one applies.
 std::optional<Message> ReadMessage(std::span<const uint8_t> datagram);
 
 // Writes a message. It has room for the header and all options above, even with the longest names
@@ -123,7 +123,7 @@ class MessageWriter {
 
  private:
   void BeginOption(Option option, size_t size);
-  // Adds the bytes of a value as they lie in memory.
+  // Adds the bytes of a value as they are in memory.
   template <typename T>
   void Put(const T& value);
 
@@ -131,7 +131,7 @@ class MessageWriter {
   size_t size_ = 0;
 };
 
-// The sender of an ARP packet, who thereby says that the address is theirs.
+// The sender of an ARP packet, which claims the address by sending the packet.
 struct ArpSender {
   KroNetEtherAddr hardware_address;
   KroNetInAddr address;

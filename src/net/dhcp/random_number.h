@@ -1,5 +1,6 @@
-// The socket layer's random numbers, for delays and the like. They are no secret: whoever has seen
-// some of them can predict the next ones. Transaction ids come from platform/random.h.
+// The socket layer's random numbers, for delays and the like. They aren't secret: anybody who has
+// seen some of them can predict the next ones. Transaction ids must not be predictable, and come
+// from platform/random.h.
 #pragma once
 
 #include <cstdint>

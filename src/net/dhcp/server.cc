@@ -60,8 +60,8 @@ void Server::dhcpd_rcv(const Message& message) {
     return;
   }
   Client* client = find_dcp(sender);
-  // Only a client that sends one of these can get an answer, so no other takes one of the few
-  // places.
+  // Only these two messages can lead to an answer, so a client that sends another one doesn't get
+  // one of the few places.
   const bool asks = message.type == MessageType::kDiscover || message.type == MessageType::kRequest;
   if (client == nullptr && asks) client = create_client(sender);
   if (client == nullptr) return;
@@ -90,7 +90,7 @@ void Server::OnRequest(Client& client, const Message& request) {
   switch (client.state) {
     case Client::kNew: {
       // A client that comes back with an address of this subnet, or through a relay, may have it
-      // from another server. So it gets no refusal from this one.
+      // from another server. This server therefore doesn't refuse it.
       const bool comes_back = !request.server_id && request.header.client_address == 0;
       const bool in_subnet = requested && ((*requested ^ own) & parameters_.netmask) == 0;
       if (comes_back && (request.header.relay_address != 0 || in_subnet)) return;

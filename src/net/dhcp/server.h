@@ -1,8 +1,9 @@
 // A running DHCP server: its socket, its thread and the clients that it knows. Once it is started,
 // only its own thread touches them.
 //
-// A client is known by the hardware address in the header of its messages. It is remembered for ten
-// seconds after its first message and after each offer, and for the time of its lease after an ACK.
+// A client is identified by the hardware address in the header of its messages. It is remembered
+// for ten seconds after its first message and after each offer, and for the duration of its lease
+// after an ACK.
 #pragma once
 
 #include <array>
@@ -46,13 +47,13 @@ class Server {
 
   bool OpenSocket();
   void Receive();
-  // Deals with one message of a client.
+  // Handles one message of a client.
   void dhcpd_rcv(const Message& message);
   void OnRequest(Client& client, const Message& request);
 
-  // Finds a client that is known already; null if it isn't.
+  // Returns the client with that hardware address, or null if it isn't known yet.
   Client* find_dcp(const KroNetEtherAddr& hardware_address);
-  // Gives a new client the lowest free address; null if none is free.
+  // Adds a client, which gets the lowest free address. Returns null if none is free.
   Client* create_client(const KroNetEtherAddr& hardware_address);
   // Forgets a client, so that its address is free again.
   void destroy_client(Client& client);

@@ -1,5 +1,5 @@
-// Timers on the platform's monotonic clock. A list and its timers are not safe from several
-// threads: their owner takes care of the locking.
+// Timers on the platform's monotonic clock. A list and its timers aren't thread-safe: their owner
+// does the locking.
 #pragma once
 
 #include <chrono>
@@ -22,8 +22,8 @@ class TimerList {
   TimerList& operator=(const TimerList&) = delete;
 
   // Runs the actions of all timers that are due now or within a millisecond. If several are due at
-  // the same time, the one that was armed first comes first. Returns when the next timer is due, or
-  // platform::kNever if there is none.
+  // the same time, the one that was armed first comes first. Returns the deadline of the next
+  // timer, or platform::kNever if there is none.
   platform::Deadline dhcp_timeprocess();
 
  private:
@@ -34,8 +34,8 @@ class TimerList {
   Armed armed_;
 };
 
-// Runs an action once, after a delay. The destructor cancels it. Arming needs no memory from
-// elsewhere, so it can't fail.
+// Runs an action once, after a delay. The destructor cancels it. Arming a timer needs no memory
+// from elsewhere, so it can't fail.
 class Timer {
  public:
   explicit Timer(TimerList& list) : list_(list) {}
@@ -43,8 +43,8 @@ class Timer {
   Timer(const Timer&) = delete;
   Timer& operator=(const Timer&) = delete;
 
-  // Arms the timer: `action` runs after `delay`. If the timer was armed before, that no longer
-  // counts. The action may arm the timer again, or destroy it.
+  // Arms the timer: `action` runs after `delay`. If the timer was already armed, the new delay and
+  // action replace the old ones. The action may arm the timer again, or destroy it.
   void dhcp_timeout(std::chrono::milliseconds delay, std::function<void()> action);
   // Cancels the timer, if it is armed.
   void dhcp_timecan();

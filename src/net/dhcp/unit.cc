@@ -15,14 +15,16 @@ using namespace std::chrono_literals;
 using std::chrono::milliseconds;
 using std::chrono::seconds;
 
-// How many DISCOVERs follow the first one every two seconds. The last of them starts auto-IP.
+// How many DISCOVERs follow the first one, at intervals of two seconds. The last of them starts
+// auto-IP.
 constexpr int kQuickDiscoversAtStart = 15;
-// How many DISCOVERs follow the first one every two seconds when the client has lost a lease and
-// looks for a server again.
+// How many DISCOVERs follow the first one, at intervals of two seconds, when the client has lost a
+// lease and looks for a server again.
 constexpr int kQuickDiscoversAfterLoss = 3;
-// How often the client asks every two seconds whether its lease holds in the network it is in now.
+// How many times the client asks, at intervals of two seconds, whether its lease is valid in the
+// network that it is in now.
 constexpr int kQuickConfirmations = 4;
-// The time between all further DISCOVERs.
+// The interval between all later DISCOVERs, and between all later questions about the lease.
 constexpr auto kSlowDiscoverTime = 20s;
 constexpr int kMostRequests = 4;
 constexpr auto kArpCheckTime = 500ms;
@@ -33,8 +35,8 @@ constexpr int32_t kReleaseMicroseconds = 500'000;
 
 thread_local bool in_callback = false;
 
-// Spreads a delay at random, so that consoles that were switched on together don't send at the same
-// moments.
+// Varies a delay at random, so that consoles that were switched on together don't all send at the
+// same time.
 milliseconds Around(milliseconds time, milliseconds spread) {
   return time - spread + milliseconds(RandomNumber()) % (2 * spread);
 }
@@ -94,8 +96,9 @@ void Unit::dhcp_init() {
   if (!autoip_only) dhcp_discover();
 }
 
-// A server that doesn't know the lease may keep silent. But it makes an offer to whoever looks for
-// a server. So from the second time on this does that too, and an offer counts as a refusal.
+// A server that doesn't know the lease may not answer. But it makes an offer to any client that
+// looks for a server. From the second time on, this function therefore looks for a server too, and
+// treats an offer as a refusal.
 void Unit::ConfirmLease(int asked) {
   if (!HasLease()) return;
   state_ = KRO_NET_DHCP_STATE_REBINDING;
@@ -238,7 +241,8 @@ void Unit::enable_dhcp() {
     listener_.Tell(KRO_NET_DHCP_EVENT_ERROR, result);
     return StartOver();
   }
-  // The lease's address has taken the place of all others, and auto-IP may go on beside it.
+  // The lease's address has replaced all others, so an auto-IP address that is kept beside it has
+  // to be added again.
   if (autoip_.state() == KRO_NET_DHCP_AUTOIP_CONFIGURED) {
     setup_.AddAddress(autoip_.address(), AutoIp::kNetmask);
   }
@@ -299,8 +303,8 @@ void Unit::Extend(const Message& ack) {
   if (!times) return;
   if (state_ == KRO_NET_DHCP_STATE_REBINDING) {
     if (!ack.server_id) return;
-    // From now on a NAK of this server counts. Renewals still go to the server that has granted the
-    // lease; if it stays silent, the next rebinding extends the lease again.
+    // From now on, a NAK from this server is accepted. Renewals still go to the server that has
+    // granted the lease; if it stays silent, the next rebinding extends the lease again.
     offer_.server_id = *ack.server_id;
   }
   lease_.times = *times;

@@ -5,8 +5,8 @@
 // An ACK leads from RENEWING and REBINDING back to BOUND. Whatever goes wrong leads to dhcp_init.
 // The caller holds the client's lock during every call.
 //
-// Many functions here have the system's names, which don't always tell what they do; the comments
-// do.
+// Many functions here have the system's names, which can be misleading. The comments say what the
+// functions do.
 #pragma once
 
 #include <chrono>
@@ -44,19 +44,20 @@ class Unit {
   Unit(const InterfaceInfo& interface, const KroNetDhcpParam& parameters, Listener listener,
        const ClientSockets& sockets, TimerList& timers);
 
-  // Forgets the offer and the lease, and looks for a server anew. So it begins the search, and
-  // begins it again after every failure and after every DISCOVER without an answer.
+  // Forgets the offer and the lease, and looks for a server. Called at the start, after every
+  // failure, and after every DISCOVER that nobody has answered.
   void dhcp_init();
-  // Asks all servers whether the lease still holds, because the interface may be in another network
-  // now. Goes on asking until one of them answers: `asked` says how often it has asked before.
+  // Asks all servers whether the lease is still valid, because the interface may be in another
+  // network now. Keeps asking until one of them answers: `asked` is how many times it has asked
+  // before.
   void ConfirmLease(int asked = 0);
   // Ends the unit: gives the lease back, if that is wanted, and removes what the unit has set. No
   // call may follow.
   void dhclient_stop();
 
-  // Deals with a DHCP message that has come in on the interface.
+  // Handles a DHCP message that the interface has received.
   void dhcp_recv(const Message& message);
-  // Learns from an ARP packet on the interface that a host has an address.
+  // Handles an ARP packet that the interface has received: `sender` has the address that it claims.
   void arp_recv(const ArpSender& sender);
 
   int32_t kernel_index() const { return sender_.interface().kernel_index; }
@@ -72,7 +73,7 @@ class Unit {
 
   // Forgets the offer and the lease, and cancels all timers.
   void dhcp_clear();
-  // Asks all servers for an offer, and asks again later by way of dhcp_init.
+  // Asks all servers for an offer, and asks again later through dhcp_init.
   void dhcp_discover();
   // Accepts an offer, if its address is usable.
   void TakeOffer(const Message& offer);
@@ -87,20 +88,20 @@ class Unit {
   void enable_dhcp();
   // Sets the auto-IP address on the interface.
   void enable_autoip();
-  // Looks for a server anew, because the offered address is of no use. From the second time in a
-  // row on it pauses for a second first. Otherwise a server whose addresses are all refused would
-  // keep both sides busy at the speed of the link.
+  // Looks for a server anew, because the offered address can't be used. From the second time in a
+  // row on, it first pauses for a second. Otherwise, a server whose addresses are all refused would
+  // keep both sides busy without a break.
   void StartOver();
 
   // Arms the timers for the renewal, the rebinding and the end of the lease.
   void set_lease_timeouts();
-  // Asks the lease's server to extend it. `first` says that one more try is to follow, halfway to
-  // the rebinding.
+  // Asks the lease's server to extend it. If `first` is true, one more try follows, halfway to the
+  // rebinding.
   void t1_expire(bool first);
-  // Asks all servers to extend the lease. `first` says that one more try is to follow, halfway to
-  // the end of the lease.
+  // Asks all servers to extend the lease. If `first` is true, one more try follows, halfway to the
+  // end of the lease.
   void t2_expire(bool first);
-  // Begins the lease's time anew, after a server has extended it.
+  // Starts the lease's time again, after a server has extended the lease.
   void Extend(const Message& ack);
 
   KroNetDhcpParam parameters_;

@@ -122,7 +122,7 @@ TEST_F(ApctlTest, ComesBackAfterFailuresInRetryMode) {
   ASSERT_EQ(kroNetApctlStartWithRetryHul(), 0);
   ASSERT_TRUE(steps_.Follow({kRequested, kUp, kStarted}));
   lab::Await("ip link show wlan1 | grep -q 'state UP'");
-  // Has the platform look at all interfaces, so that it knows the link that is about to be lost.
+  // Makes the platform look at all interfaces, so that it knows the link that is about to be lost.
   kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
   lab::Run("ip -n world link set sta0 down");
   ASSERT_TRUE(

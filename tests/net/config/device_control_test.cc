@@ -28,7 +28,7 @@ void PutWord(Bytes* buffer, size_t offset, uint32_t word) {
   memcpy(&buffer->at(offset), &word, sizeof word);
 }
 
-// Of a network's description.
+// Returns the name in a network's description.
 std::string NameIn(const uint8_t* description) {
   return reinterpret_cast<const char*>(description + 8);
 }

@@ -15,7 +15,7 @@ using testing::Not;
 
 using InterfaceConfig = OwnNetworkTest;
 
-// One a line, as `ip` has them.
+// Returns the interface's addresses as `ip` prints them, one on each line.
 std::string Addresses(const std::string& name) {
   return lab::Run("ip -4 address show " + name + " | sed -n 's/ *inet \\(.*\\) scope.*/\\1/p'");
 }
@@ -98,7 +98,7 @@ void ExpectAllChangesFail(int32_t interface) {
   EXPECT_EQ(Everything(), before);
 }
 
-// -1 comes from a tear-down before an interface was chosen. It must not be taken for "all".
+// -1 comes from a tear-down before an interface was chosen. It must not be treated as "all".
 TEST_F(InterfaceConfig, WhatIsNoInterfaceChangesNothing) {
   ConnectEth0();
   ExpectAllChangesFail(KRO_NET_IF_ETH1);

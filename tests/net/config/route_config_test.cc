@@ -18,7 +18,7 @@ class RouteConfig : public OwnNetworkTest {
     lab::Run("ip link set wlan0 up && ip address add 10.8.0.50/24 dev wlan0");
   }
 
-  // Those that somebody has added.
+  // Returns the routes that somebody has added, without those of the kernel.
   static std::string Routes() {
     return lab::Run("ip route show proto static | sed 's/\\(dev [^ ]*\\).*/\\1/'");
   }

@@ -7,7 +7,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
-// The address follows from the hardware address 02:00:00:00:00:01.
+// The address is calculated from the hardware address 02:00:00:00:00:01.
 constexpr char kFirstProbe[] = "who has 169.254.1.3, tell 169.254.1.3";
 
 class AutoIpTest : public ClientTest {
@@ -19,7 +19,7 @@ class AutoIpTest : public ClientTest {
     return Dotted(&address);
   }
 
-  // Three probes a second apart, and the address a second later.
+  // Expects three probes a second apart, and the address a second later.
   void ExpectProbesAndAddress(const std::string& address) {
     Packet last = wire_.Take();
     EXPECT_EQ(last.what, "who has " + address + ", tell " + address);

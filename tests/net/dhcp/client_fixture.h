@@ -1,4 +1,4 @@
-// The DHCP client on "eth0" of the lab, and what it tells its callback.
+// The DHCP client on "eth0" of the lab, and a log of the events that its callback gets.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -80,7 +80,7 @@ class ClientTest : public LabTest {
     return Dotted(&info.servers[0]) + " " + Dotted(&info.servers[1]);
   }
 
-  // Puts a switch before the router, and on it one more host.
+  // Puts a switch between the console and the router, and connects another host to it.
   static void AddHost(const std::string& address) {
     lab::Run(R"(set -e
       ip netns add host

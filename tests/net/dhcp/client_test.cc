@@ -28,7 +28,7 @@ class RouterTest : public ClientTest {
   }
 };
 
-// The message has these fields and options, and zeros everywhere else.
+// Checks that the message has these fields and options, and zeros everywhere else.
 void ExpectMessage(const Packet& packet, const std::string& client, const std::string& options) {
   Bytes expected = Datagram({.xid = packet.xid(), .client = client}, options + kLastOptions);
   expected.resize(300);

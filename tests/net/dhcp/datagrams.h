@@ -1,4 +1,4 @@
-// DHCP datagrams as tests write and compare them: in hexadecimal, without the code under test.
+// Writes and reads DHCP datagrams for tests, in hexadecimal and without the code under test.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@
 
 using Bytes = std::vector<uint8_t>;
 
-// Returns the address that lies in these four bytes, such as "10.7.0.50".
+// Returns the address that is in these four bytes, such as "10.7.0.50".
 std::string Dotted(const void* address);
 
 struct Fields {

@@ -76,7 +76,8 @@ TEST_F(DispatcherTest, ATimerFromAnotherThreadWakesItAtOnce) {
   Dispatcher dispatcher(lock, [](int32_t) {});
   Timer timer(dispatcher.timers());
   ASSERT_EQ(dispatcher.Start("test", {}), 0);
-  // It would take half a minute if the thread rested after each wake-up as after a failure.
+  // It would take half a minute if the thread paused after each wake-up, as it does after a
+  // failure.
   const auto deadline = std::chrono::steady_clock::now() + 15s;
   for (int i = 0; i < 30; ++i) {
     std::promise<void> fired;

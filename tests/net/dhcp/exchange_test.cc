@@ -30,8 +30,8 @@ class ExchangeTest : public ClientTest {
                     options + "ff");
   }
 
-  // Takes packets up to the next message of this kind; replies then answer that one. On a slow
-  // machine the message before may be repeated first.
+  // Takes packets up to the next message of this kind. Later replies answer that message. On a slow
+  // machine, the message before it may be repeated first.
   void Expect(const std::string& what, std::chrono::milliseconds limit = 0ms,
               std::chrono::milliseconds step = 100ms) {
     do {
@@ -134,7 +134,7 @@ TEST_F(ExchangeTest, FourUnansweredRequestsLeadBackToTheSearch) {
 
 TEST_F(ExchangeTest, AnAckAtTheLastMomentHolds) {
   // The client waits 31 to 33 seconds after its fourth REQUEST. The seed makes that time the same
-  // in each round. The ACK comes a little later in each round, so the last ACK that still counts
+  // in each round. The ACK comes a little later in each round, so the last ACK that is accepted
   // arrives just before the time is over, and its ARP check ends after that.
   for (auto wait = 30'400ms;; wait += 200ms) {
     BeginRequesting();
@@ -347,7 +347,7 @@ TEST_F(ExchangeTest, OwnDnsServersReplaceThoseOfTheLease) {
 }
 
 TEST_F(ExchangeTest, AnAddressThatTheInterfaceDoesNotTakeIsAnError) {
-  // The interface goes at the last moment.
+  // The interface disappears at the last moment.
   const auto callback = [](void* log, int32_t event, int32_t code) {
     if (event == KRO_NET_DHCP_EVENT_BEFORE_ADDRESS) lab::Run("ip link delete eth0");
     EventLog::Note(log, event, code);

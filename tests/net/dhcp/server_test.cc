@@ -207,7 +207,8 @@ TEST_F(ServerTest, OffersLastTenSecondsAndLeasesSixty) {
   wire_.Pass(8s);
   EXPECT_EQ(Neighbors(), "");
 
-  // A bound client that searches again stays bound, but only for as long as an offer lasts.
+  // A bound client that looks for a server again stays bound, but only for as long as an offer
+  // lasts.
   BindFirstClient();
   EXPECT_EQ(Offered(1), "192.168.52.2");
   EXPECT_EQ(Ask(1, kRequest).what, "ACK");

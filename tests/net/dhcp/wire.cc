@@ -50,8 +50,8 @@ bool HasUnreadPackets(std::string_view name) {
   });
 }
 
-// Ignores everything but DHCP and the ARP of the code under test. ARP of the kernel is known by its
-// sender, which is a leased address.
+// Ignores everything except DHCP and the ARP packets of the code under test. ARP packets of the
+// kernel are recognised by their sender, which is a leased address.
 Packet Decode(std::span<const uint8_t> frame) {
   Packet packet;
   packet.to_hardware = base::ToHex(frame.first(6));
@@ -162,8 +162,8 @@ void Wire::Broadcast(const Bytes& datagram) {
   SendTo(world_udp_, datagram, sockaddr_in{AF_INET, htons(port), {INADDR_BROADCAST}, {}});
 }
 
-// The thread holds its lock from the reading of a packet until it has run its timers. So when the
-// nudge has been read and the lock is free, all that was due before has been done.
+// The thread holds its lock from the reading of a packet until it has run its timers. When the
+// nudge has been read and the lock is free, everything that was due before has therefore been done.
 void Wire::Settle() {
   const microseconds start = Now();
   ReadFrames();  // a full tap would miss the nudge

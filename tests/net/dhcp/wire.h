@@ -33,7 +33,8 @@ struct Packet {
 };
 
 // Returns whether `later` can have followed `earlier` after a time between `least` and `most`. On a
-// slow machine the times of packets are less exact, but the answer is never wrongly false.
+// slow machine the times of packets are less exact, which can make the result true by mistake, but
+// never false.
 testing::AssertionResult Follows(const Packet& earlier, const Packet& later,
                                  std::chrono::milliseconds least, std::chrono::milliseconds most);
 
@@ -44,22 +45,22 @@ class Wire {
   Wire(Side side, const std::string& console_end, const std::string& world_end);
 
   void Broadcast(const Bytes& datagram);
-  // Sends a datagram, and returns when the console has dealt with it.
+  // Sends a datagram, and returns when the console has handled it.
   void Send(const Bytes& datagram);
-  // Sends an ARP packet, and returns when the console has dealt with it.
+  // Sends an ARP packet, and returns when the console has handled it.
   void SendArp(const Bytes& packet);
-  // Sends an ARP packet in which the host `hardware` says that it has `address`, and returns when
-  // the console has dealt with it.
+  // Sends an ARP packet in which the host `hardware` claims `address`, and returns when the console
+  // has handled it.
   void Announce(const std::string& address, const std::string& hardware = "020000000099");
-  // Moves time, and returns when the console has done all that is due by then.
+  // Advances the clock, and returns when the console has done everything that is due by then.
   void Pass(std::chrono::milliseconds time);
 
   // Returns the oldest packet that the test hasn't taken yet, or "nothing" if there is none.
   Packet Take();
   // Takes the oldest packet, like Take, but waits for one for a while of real time.
   Packet Await();
-  // Takes the oldest packet, like Take, but moves time in small steps until there is one or `limit`
-  // has passed.
+  // Takes the oldest packet, like Take, but advances the clock in small steps until there is one or
+  // `limit` has passed.
   Packet Next(std::chrono::milliseconds limit,
               std::chrono::milliseconds step = std::chrono::milliseconds(100));
   // Takes all packets that there are by now, and returns their `what`.
