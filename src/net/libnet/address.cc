@@ -37,7 +37,8 @@ std::optional<uint32_t> TakeNumber(const char*& text, Form form) {
   return number;
 }
 
-// In host order. Each number but the last is one byte; the last fills what is left.
+// Returns the address in host order. Each number except the last is one byte; the last one fills
+// the remaining bytes.
 std::optional<uint32_t> inet_pton4(const char* text, Form form) {
   uint32_t address = 0;
   for (int bits_left = 32;; bits_left -= 8, ++text) {

@@ -27,18 +27,18 @@ constexpr uint32_t KRO_NET_ETHER_ADDRSTRLEN = 18;
 // null, and the error number is in the thread's cell (kroNetErrnoLoc).
 const char* kroNetInetNtop(int32_t family, const void* address, char* text, uint32_t size);
 
-// Reads an IPv4 address that is written as four decimal numbers. Returns 1, or 0 if the text is no
-// such address. White space ends the text. `address` may be null.
+// Reads an IPv4 address that is written as four decimal numbers. Returns 1, or 0 if the text isn't
+// such an address. White space ends the text. `address` may be null.
 int32_t kroNetInetPton(int32_t family, const char* text, void* address);
 // Reads an IPv4 address like kroNetInetPton, but also accepts octal and hexadecimal numbers, and
-// fewer than four of them: the last one then fills the bytes that are left.
+// fewer than four of them: the last one then fills the remaining bytes.
 int32_t kroNetInetPtonEx(int32_t family, const char* text, void* address);
 
-// Reads a hardware address such as "02:00:00:00:00:01". Only the length of the text is checked.
-// Needs the socket layer started.
+// Reads a hardware address such as "02:00:00:00:00:01". Only the length of the text is checked. The
+// socket layer must be started.
 int32_t kroNetEtherStrton(const char* text, KroNetEtherAddr* address);
-// Writes a hardware address as text. `size` is at least KRO_NET_ETHER_ADDRSTRLEN. Needs the socket
-// layer started.
+// Writes a hardware address as text. `size` must be at least KRO_NET_ETHER_ADDRSTRLEN, and the
+// socket layer must be started.
 int32_t kroNetEtherNtostr(const KroNetEtherAddr* address, char* text, uint32_t size);
 
 static_assert(std::endian::native == std::endian::little);

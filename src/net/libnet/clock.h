@@ -8,7 +8,8 @@ void kroNetGetSystemTime(uint64_t* time);
 
 namespace net {
 
-// The clock for time-outs, leases and ages. Setting the time of day doesn't move it.
+// Returns the time of the clock for time-outs, leases and ages, which isn't affected when the time
+// of day is set.
 int64_t MonotonicTime();
 
 }  // namespace net

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t kSmallestBuffer = 2048;
 
-// Returns the name of the interface that `flags` stand for, or null unless that is exactly one.
+// Returns the name of the interface that `flags` stands for, or null if that isn't exactly one.
 const char* InterfaceOf(int32_t flags) {
   switch (flags) {
     case 0:

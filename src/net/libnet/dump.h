@@ -16,7 +16,7 @@ enum KroNetDumpFlag : int32_t {
 
 // Starts to record the packets of one interface, and returns the id of the dump. `flags` is a
 // KroNetDumpInterface; if that interface isn't there, the dump never has any packets. Up to
-// `buffer_size` bytes of packets, at least 2048, are kept until they are read.
+// `buffer_size` bytes of packets are kept until they are read; `buffer_size` must be at least 2048.
 int32_t kroNetDumpCreate(const char* name, int32_t buffer_size, int32_t flags);
 int32_t kroNetDumpDestroy(int32_t dump);
 
@@ -26,5 +26,5 @@ int32_t kroNetDumpDestroy(int32_t dump);
 int32_t kroNetDumpRead(int32_t dump, void* buffer, int32_t size, int32_t* flags);
 
 // Ends one kroNetDumpRead with net::kAborted: the one that waits now, or else the next one. `flags`
-// make no difference.
+// is ignored.
 int32_t kroNetDumpAbort(int32_t dump, int32_t flags);

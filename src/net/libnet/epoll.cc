@@ -18,7 +18,8 @@ namespace {
 // If more ids are ready, the next wait reports the others.
 constexpr size_t kMostEventsAtOnce = 128;
 
-// Writes the events that are the caller's business and returns how many.
+// Writes the events that concern the caller, and returns how many. The others belong to lookups
+// that are still running.
 int32_t Deliver(std::span<const platform::Event> ready, std::span<KroNetEpollEvent> records) {
   int32_t count = 0;
   for (const platform::Event& event : ready) {

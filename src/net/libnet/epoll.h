@@ -15,7 +15,7 @@ enum KroNetEpollEventBit : uint32_t {
   KRO_NET_EPOLLERR = 0x8,                          // never reported
   KRO_NET_EPOLLABORT = platform::kAbortEvent,      // somebody has aborted the socket or resolver
   KRO_NET_EPOLLDESCID = platform::kResolverEvent,  // the resolver's lookup has ended
-  KRO_NET_EPOLLDESCID_TIMEOUT = platform::kResolverTimeout,  // the resolver's time is over
+  KRO_NET_EPOLLDESCID_TIMEOUT = platform::kResolverTimeout,  // the resolver has timed out
 };
 
 enum KroNetEpollOperation : int32_t {
@@ -31,7 +31,7 @@ struct KroNetEpollEvent {
   uint64_t data = 0;   // whatever the caller has stored; only the low 32 bits are kept
 };
 
-// Makes an empty epoll set and returns its id. `flags` is 0.
+// Creates an empty epoll set and returns its id. `flags` must be 0.
 int32_t kroNetEpollCreate(const char* name, int32_t flags);
 // Closes the set. Threads that wait in it return with net::kBadId, or with net::kAborted if the set
 // was aborted before.
@@ -50,14 +50,14 @@ int32_t kroNetEpollControl(int32_t set, int32_t operation, int32_t id,
 int32_t kroNetEpollWait(int32_t set, KroNetEpollEvent* events, int32_t max_events, int32_t timeout);
 
 // Ends one kroNetEpollWait with net::kAborted: the one that waits now, or else the next one.
-// `flags` make no difference.
+// `flags` is ignored.
 int32_t kroNetEpollAbort(int32_t set, int32_t flags);
 
 namespace net {
 
-// Waits for events of an epoll set until the deadline, which moved time brings nearer. Returns how
-// many it has written. It may also return 0 before the deadline, and does so when somebody aborts
-// the set.
+// Waits for events of an epoll set until the deadline, and notices when a test moves the clock
+// towards it (platform::PassTime). Returns how many events it has written. It may return 0 before
+// the deadline, and does so when somebody aborts the set.
 int32_t AwaitEvents(int32_t set, std::span<KroNetEpollEvent> events, platform::Deadline deadline);
 
 }  // namespace net

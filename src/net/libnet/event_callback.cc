@@ -49,7 +49,8 @@ Callback* OwnCallback(int32_t interface) REQUIRES(library_lock) {
   return slot == nullptr ? nullptr : slot->get();
 }
 
-// Watches the interface as it is now, or stops if it isn't there. A failure changes nothing.
+// Watches the interface under the kernel index that it has now, or stops watching if it isn't
+// there. A failure changes nothing.
 int32_t Follow(Callback& callback, int32_t interface) {
   if (interface == KRO_NET_IF_ALL) {
     return FromPlatform(callback.events.Watch(platform::kAllInterfaces));
@@ -94,10 +95,10 @@ bool RunCallbacks(void* wait_parameter) REQUIRES(library_lock) {
   for (int32_t interface = 0; interface < KRO_NET_IF_COUNT; ++interface) {
     any |= event_callback_handler(interface, wait_parameter);
   }
-  // This comes last, so that callbacks are still told what happened to an interface before it
+  // This comes last, so that callbacks still get the events of an interface from before it
   // disappeared.
   if (interfaces_changed && !check_topology()) {
-    // The next wait is to try again, because the host reports only once that an interface has
+    // The next wait has to try again, because the kernel reports only once that an interface has
     // appeared.
     Callback* const of_all = OwnCallback(KRO_NET_IF_ALL);
     if (of_all != nullptr) of_all->events.PutBack(platform::kInterfaceAppeared);

@@ -11,8 +11,9 @@
 #include "platform/net/interface_events.h"
 
 // A callback. It runs inside kroNetEventCallbackWaitCB, on the thread that calls that, with the
-// library lock held. `events` are the events that have come in; the callback returns those that are
-// to be reported again. `wait_parameter` is the one that was given to the wait.
+// library lock held. `events` are the events that have come in; the callback returns those that
+// have to be reported again. `wait_parameter` is the one that was passed to
+// kroNetEventCallbackWaitCB.
 using KroNetEventCallback = uint64_t (*)(int32_t interface, uint64_t events, void* argument,
                                          void* wait_parameter);
 

@@ -15,7 +15,7 @@ namespace net {
 extern std::atomic<bool> g_libnet_is_ok;
 
 // Guards resolvers, the DNS cache, the DNS servers, event callbacks, random numbers and the table
-// of pools. Sockets and epoll sets don't need it. A thread that has to wait gives it back for that
+// of pools. Sockets and epoll sets don't need it. A thread that has to wait releases it for that
 // time (base::Unlock).
 extern base::RecursiveMutex library_lock;
 
@@ -24,12 +24,13 @@ extern base::RecursiveMutex library_lock;
 int32_t libnet_make_errno(int32_t result);
 
 // Translates the result of a platform call, which is a negative error number, into a code of
-// net_error.h. A code that a driver or this layer has chosen itself stays as it is.
+// net_error.h. A result that is already the code of a driver or of this layer is returned
+// unchanged.
 int32_t FromPlatform(int32_t result);
 
 // Makes a platform call and returns its result as one of this layer. If memory runs out during the
-// call, that is the failure kNoMemory, and std::bad_alloc goes no further. Callers that are inside
-// one of the frames below don't need this.
+// call, it returns kNoMemory and doesn't pass on std::bad_alloc. Code inside Guarded or Locked
+// doesn't need this.
 template <typename Call>
 int32_t AskPlatform(Call call) try {
   return FromPlatform(call());

@@ -1,5 +1,5 @@
 // The names of interfaces. Callers name an interface by its name index: its place in a fixed table
-// (KroNetInterface). The kernel gives each interface that exists another index. Results:
+// (KroNetInterface). The kernel has an index of its own for each interface that exists. Results:
 // net_error.h.
 #pragma once
 
@@ -20,7 +20,7 @@ enum KroNetInterface : int32_t {
 };
 constexpr int32_t KRO_NET_IF_COUNT = 10;
 
-// Returns the interface's name, such as "eth0". For a number that is no name index it returns "",
+// Returns the interface's name, such as "eth0". For a number that isn't a name index it returns "",
 // and the error number is 22 (kroNetErrnoLoc).
 const char* kroNetGetIfName(int32_t interface);
 

@@ -10,7 +10,7 @@
 // The first name server of "/etc/resolv.conf" becomes the system's DNS server, so a device must be
 // there (platform/device.h).
 int32_t kroNetInit();
-// Does nothing: once started, the layer stays so until the process ends.
+// Does nothing: once started, the layer runs until the process ends.
 int32_t kroNetTerm();
 
 // Returns the calling thread's cell for error numbers. It holds the number of the last call that

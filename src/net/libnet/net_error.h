@@ -1,4 +1,4 @@
-// The socket layer's result codes: 0x80410100 and an error number, which a failed call also leaves
+// The socket layer's result codes: 0x80410100 plus an error number, which a failed call also leaves
 // in the calling thread's cell (kroNetErrnoLoc). Every number of platform/errors.h can occur.
 #pragma once
 
@@ -20,7 +20,7 @@ constexpr int32_t kExists = ResultOfError(platform::kExists);
 constexpr int32_t kInvalid = ResultOfError(platform::kInvalid);
 constexpr int32_t kTooManyPools = ResultOfError(23);
 constexpr int32_t kNoSpace = ResultOfError(platform::kNoSpace);
-// Nothing can be sent or received at once, or a socket's time-out is over.
+// Nothing can be sent or received without waiting, or a socket's time-out has passed.
 constexpr int32_t kWouldBlock = ResultOfError(platform::kWouldBlock);
 constexpr int32_t kInProgress = ResultOfError(platform::kInProgress);
 constexpr int32_t kAlready = ResultOfError(platform::kAlready);

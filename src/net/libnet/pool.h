@@ -1,5 +1,5 @@
 // The socket layer's memory: its own main pool of 32 KB, and up to 32 named pools that its clients
-// make for their resolvers. Results: net_error.h.
+// create for their resolvers. Results: net_error.h.
 #pragma once
 
 #include <cstddef>
@@ -13,16 +13,16 @@
 #include "net/libnet/guard.h"
 #include "platform/shared_space.h"
 
-// Makes a named pool and returns its id, from 3000 to 3031. `size` is at least 4096 bytes, `name`
-// has at most 31 characters, and `flags` is 0.
+// Creates a named pool and returns its id, from 3000 to 3031. `size` must be at least 4096 bytes,
+// `name` may have at most 31 characters, and `flags` must be 0.
 int32_t kroNetPoolCreate(const char* name, int32_t size, int32_t flags);
 // Frees a named pool. Returns net::kPoolInUse while anything in it is still allocated.
 int32_t kroNetPoolDestroy(int32_t id);
 
-// Allocates from the main pool. Returns null if that has no room. With 2 in `flags` the memory is
-// filled with zeros.
+// Allocates from the main pool. Returns null if that has no room. If `flags` contains 2, the memory
+// is filled with zeros.
 void* kroNetMemoryAllocate(int32_t size, int32_t flags);
-// Gives memory back to the main pool. `memory` may be null.
+// Frees memory of the main pool. `memory` may be null.
 void kroNetMemoryFree(void* memory);
 
 namespace net {
@@ -31,12 +31,12 @@ constexpr int32_t kFirstPoolId = 3000;
 constexpr int32_t kMostPools = 32;
 constexpr int32_t kZeroFilled = 2;
 
-// A pool of memory over one block of bytes. Addresses are multiples of 8. Safe from any thread.
+// A pool of memory in one block of bytes. Addresses are multiples of 8. Safe from any thread.
 //
 // As a std::pmr::memory_resource it throws std::bad_alloc when it has no room.
 class Pool final : public std::pmr::memory_resource {
  public:
-  // How much larger than its contents a pool must be, because its own records lie in it too.
+  // How much larger than its contents a pool must be, because it holds its own records too.
   static constexpr size_t kRecordBytes = 2048;
 
   // Manages the bytes of `arena`, which must outlive the pool.
@@ -47,8 +47,7 @@ class Pool final : public std::pmr::memory_resource {
 
   // Returns null if there is no room, or if `size` is 0 or less. `flags` may be kZeroFilled.
   void* Allocate(int32_t size, int32_t flags = 0);
-  // Gives memory back. It is filled with 0xDD, so that a later use of it shows. `memory` may be
-  // null.
+  // Frees memory, and fills it with 0xDD, so that a later use is noticed. `memory` may be null.
   void Free(void* memory);
 
   struct Usage {
@@ -68,8 +67,8 @@ class Pool final : public std::pmr::memory_resource {
   char name_[32];
 };
 
-// Gives up a named pool whose last lookups may still be ending on other threads. The pool is freed
-// when nothing in it is allocated any more and somebody makes a pool.
+// Frees a named pool even if its last lookups may still be ending on other threads. If something in
+// the pool is still allocated, a later kroNetPoolCreate frees it.
 void AbandonPool(int32_t id) EXCLUDES(library_lock);
 
 // The socket layer's own pool of 32 KB.
@@ -78,7 +77,7 @@ Pool& libnet_pool_get_main();
 // caller holds the lock or has something allocated in it.
 Pool* libnet_pool_get(int32_t id) REQUIRES(library_lock);
 
-// Destroys an object and gives its memory back to its pool.
+// Destroys an object and returns its memory to its pool.
 struct PoolDeleter {
   Pool* pool = nullptr;
 

@@ -35,7 +35,7 @@ int32_t GivingAddress(KroNetSockaddr* address, uint32_t* length, Call call) {
   });
 }
 
-// Limits the size to what a result can count.
+// Limits the size to the largest number that a result can hold.
 template <typename Byte, typename Void>
 std::span<Byte> Bytes(Void* data, uint32_t size) {
   return {static_cast<Byte*>(data), std::min<uint32_t>(size, INT32_MAX)};

@@ -30,7 +30,7 @@ constexpr int32_t KRO_NET_SOCKINFO_STATE_ESTABLISHED = 6;
 int32_t kroNetSocket(const char* name, int32_t family, int32_t type, int32_t protocol);
 int32_t kroNetSocketClose(int32_t socket);
 // Ends all calls that wait for the socket right now: they return net::kAborted. The socket stays
-// usable. Returns net::kNothingToAbort if no call was waiting. `flags` make no difference.
+// usable. Returns net::kNothingToAbort if no call was waiting. `flags` is ignored.
 int32_t kroNetSocketAbort(int32_t socket, int32_t flags);
 
 int32_t kroNetBind(int32_t socket, const KroNetSockaddr* address, uint32_t length);
@@ -57,12 +57,12 @@ int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* va
 
 // For kroNetIoctl: switches non-blocking mode on or off. The argument is an int32_t.
 constexpr uint32_t KRO_NET_FIONBIO = 0x8004667e;
-// For kroNetIoctl: tells how many bytes can be received now. The argument is an int32_t.
+// For kroNetIoctl: gives the number of bytes that can be received now. The argument is an int32_t.
 constexpr uint32_t KRO_NET_FIONREAD = 0x4004667f;
 int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument);
 
-// Fills in the record of one socket, or with -1 those of all sockets, and returns how many. With
-// null for `records` it returns how many sockets there are.
+// Fills in the record of one socket, or the records of all sockets if `socket` is -1, and returns
+// how many. If `records` is null, it only returns how many there are.
 int32_t kroNetGetSockInfo(int32_t socket, KroNetSockInfo* records, int32_t count, int32_t flags);
 
 namespace net {
@@ -80,7 +80,8 @@ inline int32_t SetOption(int32_t socket, int32_t level, int32_t option, int32_t 
 class Socket {
  public:
   Socket() = default;
-  // Takes what an opening call returned. After a failure it is empty, and get() is that result.
+  // Takes the result of a call that opens something. If that call has failed, this object is empty,
+  // and get() returns the failure.
   explicit Socket(int32_t id) : id_(id) {}
   Socket(Socket&& other) noexcept : id_(std::exchange(other.id_, -1)) {}
   Socket& operator=(Socket&& other) noexcept {

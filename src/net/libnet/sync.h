@@ -35,5 +35,6 @@ int32_t kroNetSyncDestroy(KroNetSync* sync);
 int32_t kroNetSyncWait(KroNetSync* sync, int32_t* timeout);
 int32_t kroNetSyncSignal(KroNetSync* sync, int32_t bits);
 
-// Returns the lock of the DHCP client for 0, that of the DHCP server for 1, and null for all else.
+// Returns the lock of the DHCP client for 0, that of the DHCP server for 1, and null for any other
+// number.
 KroNetSync* kroNetSyncGet(int32_t which);

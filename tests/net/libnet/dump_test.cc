@@ -28,7 +28,7 @@ TEST_F(Dump, IsAFileThatTcpdumpReads) {
   }
   const std::string file = device_.folder() / "dump.pcap";
   std::ofstream(file) << bytes;
-  // As root it would change to a user that the lab doesn't have.
+  // kTcpdump keeps root's tcpdump from changing to a user that the lab doesn't have.
   EXPECT_EQ(lab::Run(lab::kTcpdump + (" -nr - <" + file) + " 2>&1 | grep -c ICMP"), "6\n");
 
   EXPECT_EQ(kroNetDumpAbort(dump, 0), 0);

@@ -16,14 +16,14 @@ using namespace platform;
 
 constexpr int32_t kLong = 30'000'000;
 
-// Events are posted by hand, so the lab's cables stay down.
+// The tests post the events themselves, so the lab's cables stay down.
 class EventCallbacks : public StartedTest {
  protected:
   static void Post(int32_t interface, uint64_t events, int32_t error = 0) {
     PostInterfaceEvents(kroNetGetNameToIndex(interface), events, error);
   }
 
-  // Adds the events to the word that the wait was given.
+  // Adds the events to the word that was passed to the wait.
   static uint64_t Gather(int32_t, uint64_t events, void*, void* gathered) {
     *static_cast<uint64_t*>(gathered) |= events;
     return 0;
@@ -104,8 +104,8 @@ TEST_F(EventCallbacks, FollowAnInterfaceThatComesLater) {
   }
 }
 
-// Without a descriptor to ask with, an interface must not pass for one that is gone, and one that
-// has appeared is followed later.
+// If there is no descriptor for the question, an existing interface must not be treated as one that
+// has disappeared, and one that has appeared is watched later.
 TEST_F(EventCallbacks, OutliveAShortageOfDescriptors) {
   ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ETH0, Gather, nullptr, 0), 0);
   ASSERT_EQ(kroNetEventCallbackCreate(KRO_NET_IF_ETH1, Gather, nullptr, 0), 0);

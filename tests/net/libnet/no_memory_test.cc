@@ -1,4 +1,4 @@
-// Calls that meet the end of the process's memory.
+// Tests calls for which the process has no memory left.
 #include "net/libnet/epoll.h"
 #include "net/libnet/info/routes.h"
 #include "net/libnet/net_error.h"

@@ -28,7 +28,7 @@ KroNetSockInfo InfoOf(const Socket& socket) {
   return info;
 }
 
-// With the two ends of a connection.
+// Has the two ends of a connection.
 class Sockets : public StartedTest {
  protected:
   Sockets() {

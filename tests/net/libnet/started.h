@@ -1,4 +1,4 @@
-// For tests of what needs the socket layer started.
+// For tests that need the socket layer to be started.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -14,7 +14,7 @@
 namespace net {
 namespace {
 
-// Returns the size of the route table if the address is in it, else kNoEntry.
+// Returns the size of the route table if the address is in it, and otherwise kNoEntry.
 int32_t get_arp_info_internal(KroNetArpInfo* entry) {
   std::vector<platform::Route> routes;
   const int32_t result = FromPlatform(platform::ListRoutes(&routes));
@@ -39,8 +39,8 @@ EchoRequest MakeEchoRequest(uint32_t identifier_and_sequence) {
   return request;
 }
 
-// Pings a host, so that the kernel asks for its hardware address. Even a host that answers no ping
-// answers that.
+// Pings a host, so that the kernel asks for its hardware address. Even a host that doesn't answer
+// pings answers that question.
 void send_ping(KroNetInAddr address, EchoRequest packet, bool wait) {
   constexpr int32_t kIcmp = 1;
   constexpr int32_t kPatience = 3'000'000;

@@ -16,6 +16,6 @@ enum KroNetArpFlag : int32_t {
 };
 
 // Finds the hardware address of a neighbour. If the kernel doesn't know it, the neighbour is pinged
-// first, which can take three seconds. Returns more than 0 if the address is found, else
+// first, which can take three seconds. Returns more than 0 if the address is found, and otherwise
 // net::kNoEntry. `flags` are KroNetArpFlags.
 int32_t kroNetGetArpInfo(KroNetArpInfo* entry, int32_t flags);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Hands a constant record to the kernel, or has the kernel fill in another.
+// Passes a constant record to the kernel, or lets the kernel fill in a record that isn't constant.
 template <typename Record>
 int32_t Exchange(platform::NetworkCommand command, Record* record, int32_t flags,
                  int32_t kernel_index = -1) {

@@ -1,12 +1,12 @@
-// The settings of the kernel's traffic shaper. They are stored and given back, but have no effect
-// on the traffic (platform/net/network_control.h). `flags` is always 0. Results:
+// The settings of the kernel's traffic shaper. They are stored and can be read again, but have no
+// effect on the traffic (platform/net/network_control.h). `flags` is always 0. Results:
 // net/libnet/net_error.h. Nothing in this process calls these functions.
 #pragma once
 
 #include <cstdint>
 
-// Describes a bad line that is to be imitated. Times are in milliseconds. An upper limit of 0 means
-// that there is no limit.
+// Describes a bad connection that the shaper imitates. Times are in milliseconds. An upper limit of
+// 0 means that there is no limit.
 struct KroNetEmulationData {
   uint16_t dropPercent;
   uint16_t dropTimes[2];
@@ -26,8 +26,8 @@ struct KroNetEmulationData {
 
 // How many policies each process has of its own. They have the numbers 0 to 15.
 constexpr uint32_t KRO_NET_PROCESS_POLICY_COUNT = 16;
-// How many policies there are with the shared ones. Those have the numbers 16 to 19, and belong to
-// process 0.
+// How many policies there are, including the shared ones. The shared ones have the numbers 16 to
+// 19, and belong to process 0.
 constexpr uint32_t KRO_NET_POLICY_COUNT = 20;
 constexpr uint32_t KRO_NET_POLICY_FLAG_SHARED = 0x100;
 constexpr uint32_t KRO_NET_POLICY_STATE_IN_FORCE = 0x1;
@@ -45,7 +45,7 @@ struct KroNetBandwidthPolicy {
 static_assert(sizeof(KroNetBandwidthPolicy) == 160);
 
 int32_t kroNetBandwidthControlSetPolicy(const KroNetBandwidthPolicy* policy, int32_t flags);
-// Gives a policy. The caller fills in `number` and `process` to say which one.
+// Gives a policy. The caller chooses it by filling in `number` and `process`.
 int32_t kroNetBandwidthControlGetPolicy(KroNetBandwidthPolicy* policy, int32_t flags);
 
 struct KroNetBandwidthParam {

@@ -6,9 +6,9 @@
 #include "net/libnet/guard.h"
 #include "platform/net/network_control.h"
 
-// Gives the kernel a command (platform/net/network_control.h) about one interface, with the record
-// that belongs to it. The interface is named by its name index, and `kernel_index` is 0; or by the
-// kernel's index, and `interface` is -1.
+// Sends the kernel a command (platform/net/network_control.h) about one interface, with the
+// command's record. The interface is given either by its name index, and `kernel_index` is 0, or by
+// the kernel's index, and `interface` is -1.
 int32_t kroNetControl(int32_t interface, int32_t kernel_index, uint32_t command, void* data,
                       uint32_t size);
 
@@ -25,8 +25,8 @@ int32_t kroNetGetStatisticsInfo(KroNetStatisticsInfo* info, int32_t flags);
 
 namespace net {
 
-// Gives the kernel a command with the record that belongs to it. `kernel_index` is the interface's,
-// or -1 for a command that concerns no interface.
+// Sends the kernel a command with the command's record. `kernel_index` is the interface's, or -1
+// for a command that isn't about an interface.
 template <typename Record>
 int32_t libnet_syscall_control(int32_t kernel_index, platform::NetworkCommand command,
                                Record* record) {

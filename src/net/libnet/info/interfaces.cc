@@ -20,7 +20,7 @@ struct Snapshot {
 constinit base::Mutex snapshots_lock;
 constinit Snapshot snapshots[KRO_NET_IF_COUNT] GUARDED_BY(snapshots_lock) = {};
 
-// Returns 1, or 0 if the interface isn't there. `record` is then unchanged.
+// Returns 1. If the interface isn't there, returns 0 and leaves `record` unchanged.
 int32_t ReadRecord(int32_t interface, KroNetIfRecord* record) {
   const int32_t result = platform::GetInterface(kroNetGetIfName(interface), record);
   if (result == -platform::kNotConfigured) return 0;
@@ -49,7 +49,7 @@ int32_t TakeDelta(int32_t interface, KroNetIfDelta* delta) {
                              static_cast<uint32_t>(record.up_seconds)};
 
   Snapshot& snapshot = snapshots[interface];
-  // An interface that was made anew counts from 0, and so does the time of one that was down.
+  // An interface that was created again counts from 0, and so does the time of one that was down.
   KroNetIfDelta then = snapshot.kernel_index == record.index ? snapshot.counters : KroNetIfDelta{};
   if (now.upSeconds < then.upSeconds) then.upSeconds = 0;
   *delta = {Gain(now.sent, then.sent), Gain(now.received, then.received),

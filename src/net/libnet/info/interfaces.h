@@ -1,4 +1,4 @@
-// What is known about the interfaces. `interface` is a name index (net/libnet/interface_name.h).
+// Information about the interfaces. `interface` is a name index (net/libnet/interface_name.h).
 // Results: net/libnet/net_error.h.
 #pragma once
 
@@ -14,10 +14,11 @@ using KroNetIfaddr = platform::InterfaceAddress;
 // Reads the records of interfaces.
 //
 // For one interface, `records` has room for one record and `count` is 1. Returns 1, or 0 if the
-// interface isn't there. With null and 0 instead the call only tells whether it is there.
+// interface isn't there. If `records` is null and `count` is 0, the result only shows whether it is
+// there.
 //
-// With KRO_NET_IF_ALL the call fills in up to `count` records and returns how many. With null for
-// `records` it returns how many interfaces there are.
+// With KRO_NET_IF_ALL the call fills in up to `count` records and returns how many. If `records` is
+// null, it returns how many interfaces there are.
 int32_t kroNetGetIfList(int32_t interface, KroNetIfRecord* records, int32_t count);
 
 // Lists the name indexes of the interfaces that are there, in the kernel's order, and returns how
@@ -30,10 +31,10 @@ struct KroNetIfDelta {
   uint32_t upSeconds;
 };
 
-// Tells how much the counters have grown since the last call for this interface, whoever made that
-// call. Everything is 0 for an interface that isn't there. `count` is 1.
+// Gives the growth of the counters since the last call for this interface, whoever made that call.
+// Everything is 0 for an interface that isn't there. `count` is 1.
 int32_t kroNetGetIfListOnce(int32_t interface, KroNetIfDelta* delta, int32_t count);
 
-// Gives the hardware address of "eth0", by which the console is known; net::kNotPresent if that
-// interface isn't there. `flags` is 0.
+// Gives the hardware address of "eth0", which identifies the console. Returns net::kNotPresent if
+// that interface isn't there. `flags` is 0.
 int32_t kroNetGetMacAddress(KroNetEtherAddr* address, int32_t flags);

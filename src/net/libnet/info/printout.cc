@@ -6,7 +6,7 @@
 namespace net {
 
 void Printout::Add(const char* format, ...) {
-  char piece[256];  // names and numbers have fixed sizes: none comes near it
+  char piece[256];  // far more than any name or number needs
   va_list arguments;
   va_start(arguments, format);
   vsnprintf(piece, sizeof piece, format, arguments);

@@ -1,4 +1,4 @@
-// What the printers of show.h share. Only the files of this folder use it.
+// The common part of the functions of show.h. Only the files of this folder use it.
 #pragma once
 
 #include <cstdint>
@@ -12,8 +12,8 @@
 
 namespace net {
 
-// Collects the text of a table, so that it is printed in one piece and no other thread's line lands
-// in it.
+// Collects the text of a table, so that it is printed in one piece, without other threads' lines in
+// between.
 class Printout {
  public:
   [[gnu::format(printf, 2, 3)]] void Add(const char* format, ...);
@@ -30,15 +30,15 @@ class Printout {
 std::string AddressText(KroNetInAddr address);
 std::string AddressText(const KroNetEtherAddr& address);
 
-// Prints the interfaces, the DNS servers and the free memory into `out`. The records that it reads
-// lie in `scratch` meanwhile.
+// Prints the interfaces, the DNS servers and the free memory into `out`. It reads their records
+// into `scratch`.
 int32_t libnet_show_ifconfig(Pool& scratch, Printout& out) REQUIRES(library_lock);
-// Prints the routes and neighbours. The records that it reads lie in the main pool meanwhile;
-// `scratch` only has room for one line of text.
+// Prints the routes and neighbours. It reads their records into the main pool, and uses `scratch`
+// only for one line of text.
 int32_t libnet_show_route(Pool& scratch, Printout& out);
-// Prints the sockets. The records that it reads lie in `scratch` meanwhile.
+// Prints the sockets. It reads their records into `scratch`.
 int32_t libnet_show_netstat(Pool& scratch, Printout& out);
-// Prints the traffic shaper's policies. The records that it reads lie in `scratch` meanwhile.
+// Prints the traffic shaper's policies. It reads their records into `scratch`.
 int32_t libnet_show_policy(Pool& scratch, Printout& out);
 
 // Prints one interface, as a part of libnet_show_ifconfig.

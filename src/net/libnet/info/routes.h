@@ -22,7 +22,7 @@ struct KroNetSockaddrLink {
   uint8_t reserved[42];
 };
 
-// An IPv4 address or a link address. `inet.family` tells which of them it is.
+// An IPv4 address or a link address. `inet.family` shows which of them it is.
 union KroNetRouteAddress {
   KroNetRouteAddress() : link{} {}
 
@@ -37,7 +37,7 @@ struct KroNetRouteInfo {
   KroNetRouteAddress gateway;  // a link address unless `flags` has platform::kRouteGateway
   int32_t interfaceIndex;      // the kernel's
   uint32_t flags;              // platform::RouteFlag
-  int32_t mtu;                 // 0 means that the interface's MTU counts
+  int32_t mtu;                 // 0 means that the interface's MTU applies
 };
 static_assert(sizeof(KroNetRouteInfo) == 196);
 
@@ -45,20 +45,20 @@ static_assert(sizeof(KroNetRouteInfo) == 196);
 // record.
 constexpr int32_t KRO_NET_ROUTE_DEFAULT_ONLY = 0x1;
 
-// Fills in up to `count` records of the route table and returns how many. With null for `records`
-// it returns how many rows the table has. `family` is KRO_NET_AF_INET.
+// Fills in up to `count` records of the route table and returns how many. If `records` is null, it
+// returns how many rows the table has. `family` is KRO_NET_AF_INET.
 int32_t kroNetGetRouteInfo(int32_t family, KroNetRouteInfo* records, int32_t count, int32_t flags);
 
-// Returns the routes of one interface, which `interface` names by its name index, or with -1 those
-// of all. The records lie in the main pool until kroNetFreeAllRouteInfo. Returns null if there is
-// no route or the pool has no room.
+// Returns the routes of one interface, or those of all interfaces if `interface` is -1. `interface`
+// is a name index. The records stay in the main pool until kroNetFreeAllRouteInfo frees them.
+// Returns null if there is no route or the pool has no room.
 KroNetRouteInfo* kroNetAllocateAllRouteInfo(int32_t interface, int32_t* count);
 // Frees what kroNetAllocateAllRouteInfo has returned. `records` may be null.
 int32_t kroNetFreeAllRouteInfo(KroNetRouteInfo* records);
 
 namespace net {
 
-// The routes of one interface, or of all with -1, for a range-based loop.
+// The routes of one interface, or of all interfaces if `interface` is -1, for a range-based loop.
 class RouteList {
  public:
   explicit RouteList(int32_t interface)

@@ -7,7 +7,7 @@
 namespace net {
 namespace {
 
-// The text is empty if there is no limit.
+// Returns a limit as text. The text is empty if there is no limit.
 std::string UpperLimit(uint32_t limit, const char* unit = "") {
   return limit == 0 ? "" : std::to_string(limit) + unit;
 }

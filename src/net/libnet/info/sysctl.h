@@ -2,7 +2,7 @@
 // with the name {4, 17, 0, 2, 5, 0}. Results: net/libnet/net_error.h. Nothing in this process reads
 // such tables.
 //
-// The table is a row of messages, one for each route, little-endian:
+// The table is a sequence of messages, one for each route, little-endian:
 //
 //    0  uint16  the message's length       12  uint32  7: three addresses follow
 //    4  uint32  the interface's index      40  uint32  MTU
@@ -14,7 +14,8 @@
 #include <cstddef>
 #include <cstdint>
 
-// Writes the table into `value`. `*size` is how much room there is, and becomes the table's size.
-// With null for `value` the call only tells the size. Tables can't be changed: `new_value` is null.
+// Writes the table into `value`. `*size` is the size of that buffer, and becomes the table's size.
+// If `value` is null, the call only gives the size. Tables can't be changed, so `new_value` must be
+// null.
 int32_t kroNetSysctl(const int32_t* name, uint32_t name_length, void* value, size_t* size,
                      const void* new_value, size_t new_size);

@@ -63,7 +63,7 @@ TEST_F(Arp, WaitingForASilentAddressHoldsUpNobody) {
   EXPECT_GT(kroNetGetArpInfo(&router_, 0), 0);
   EXPECT_TRUE(is_waiting());
   EXPECT_EQ(silent.get(), 0x80410102);
-  // The router's answer was not taken for its own.
+  // The router's answer was not mistaken for that of the silent host.
   EXPECT_GT(std::chrono::steady_clock::now() - began, 2s);
   EXPECT_EQ(kroNetGetSockInfo(-1, nullptr, 0, 0), 0);
 }

@@ -15,7 +15,7 @@ TEST_F(NetworkControl, NamesAnInterfaceByEitherIndex) {
   ASSERT_EQ(kroNetBandwidthControlSetIfParam(KRO_NET_IF_ETH0, &wired, 0), 0);
   ASSERT_EQ(kroNetBandwidthControlSetDefaultParam(&by_default, 0), 0);
 
-  // Returns the stored figure for receiving, or the error.
+  // Returns the stored number for receiving, or the error.
   const auto read = [](int32_t interface, int32_t kernel_index) {
     KroNetBandwidthParam record = {};
     const int32_t result = kroNetControl(interface, kernel_index, platform::kGetInterfaceBandwidth,

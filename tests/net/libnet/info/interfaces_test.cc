@@ -71,7 +71,7 @@ TEST_F(Interfaces, TellWhatTheirCountersHaveGained) {
   EXPECT_THAT(sent(), testing::Pair(3, 150));
   EXPECT_THAT(sent(), testing::Pair(0, 0));
 
-  // Counters that begin again must not give 2^64 - 5.
+  // Counters that restart at 0 must not lead to a result of 2^64 - 5.
   lab::Run("ip link delete eth0 && ip link add eth0 type bridge");
   EXPECT_THAT(sent(), testing::Pair(0, 0));
   lab::Run("ip link delete eth0");
