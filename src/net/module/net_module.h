@@ -4,8 +4,8 @@
 #include <cstdint>
 
 // Starts the socket layer, access-point control and network control, and asks the latter two to
-// keep the access point and the connection up. The settings may not allow that, or be wrong; the
-// start succeeds all the same.
+// keep the access point and the connection up. The start succeeds even if the settings don't allow
+// that, or are wrong.
 int32_t netInit();
 // Ends network control and access-point control.
 int32_t netTerm();

@@ -11,7 +11,7 @@ enum KroNetCtlDevice : int32_t { KRO_NET_CTL_DEVICE_ETHERNET = 0, KRO_NET_CTL_DE
 enum KroNetCtlWifiMode : int32_t {
   KRO_NET_CTL_WIFI_MANUAL = 0,  // SSID, security and key are given
   // The access point was set up at the push of a button (AOSS), which has left up to four networks
-  // in the settings. A scan tells which of them is in range.
+  // in the settings. A scan shows which of them is in range.
   KRO_NET_CTL_WIFI_AOSS = 1,
 };
 
@@ -42,7 +42,7 @@ struct KroNetCtlConnectConf {
   uint32_t mtu;  // at most 1500; 0 means 1500
 
   char ssid[33];
-  uint8_t join_option;  // handed to the driver as it is
+  uint8_t join_option;  // passed to the driver unchanged
   int32_t security;     // KroNetWifiSecurity
   // MakeCredentials (net/porting/wifi_security.h) says which keys are valid.
   char key[65];

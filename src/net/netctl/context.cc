@@ -10,8 +10,8 @@
 namespace net::ctl {
 namespace {
 
-// The most common reason on a new device is an interface with another name, which the error's
-// number doesn't tell.
+// Logs an error. On a new device, the most common reason is an interface with another name, which
+// the error's number doesn't show.
 void PrintError(int32_t error, int32_t device) {
   platform::Log("\n*** network error happened: 0x%x ***\n", error);
   const int32_t interface = device == KRO_NET_CTL_DEVICE_WIFI ? KRO_NET_IF_WLAN0 : KRO_NET_IF_ETH0;

@@ -1,9 +1,9 @@
-// Network control from the inside: the state machine with all that it knows, and the steps that its
-// states are made of. Only the files of this folder use it.
+// The state machine of network control, with everything that it knows, and the steps of its states.
+// Only the files of this folder use it.
 //
-// context.cc has the machine, states.cc its four states, link.cc the way to a link, wifi.cc what
-// Wi-Fi adds to that, and ip.cc the ways to an address. The functions of this header run on the
-// state thread unless they say otherwise.
+// context.cc has the machine, and states.cc its four states. link.cc brings up the link, wifi.cc
+// joins the access point for it, and ip.cc obtains the address. The functions of this header run on
+// the state thread unless they say otherwise.
 #pragma once
 
 #include <array>
@@ -32,7 +32,7 @@ struct IpInfo {
   KroNetDnsInfo dns = {};
 };
 
-// What callers may ask about (kroNetCtlGetInfoHul).
+// The information that callers can ask for (kroNetCtlGetInfoHul).
 struct Connection {
   KroNetCtlConnectConf conf = {};
   int32_t interface = kNoInterface;  // the interface that the connection has brought up
@@ -47,15 +47,15 @@ class KroNetCtlContext final : public StateMachine {
   KroNetCtlContext() : StateMachine({KRO_NET_IF_ETH0, KRO_NET_IF_WLAN0}) {}
 
   // Asks for a connection with these settings. `checked` is the result of reading and checking
-  // them. Returns KRO_NET_CTL_ERROR_BUSY if the machine can't begin one now, else `checked`. Any
-  // thread may call it.
+  // them. Returns KRO_NET_CTL_ERROR_BUSY if the machine can't begin one now, and otherwise
+  // `checked`. Any thread may call it.
   int32_t RequestConnect(const KroNetCtlConnectConf& conf, int32_t checked, bool retry_mode)
       EXCLUDES(lock);
 
   // Returns a copy of what is known about the connection. Any thread may call it.
   Connection connection() const EXCLUDES(lock);
-  // Returns such a copy for the public calls, or nothing if there is no connection to tell about.
-  // Any thread may call it.
+  // Returns a copy of what is known about the connection, for the public calls. Returns nothing if
+  // has_information() is false. Any thread may call it.
   std::optional<Connection> information() const EXCLUDES(lock);
   // Returns the information elements that the settings had for the join.
   std::array<ElementBlock, 2> join_elements() const EXCLUDES(lock);
@@ -73,7 +73,7 @@ class KroNetCtlContext final : public StateMachine {
   // waits to be restarted.
   std::atomic<bool> conflict = false;
 
-  int32_t lost_link_error = 0;     // while a lost link is being restored: how it was lost; else 0
+  int32_t lost_link_error = 0;     // how the link was lost, while it is being restored, or 0
   bool method_is_running = false;  // whether DHCP, PPPoE or a static address is in place
 
  private:
@@ -120,13 +120,14 @@ Transition _kro_net_ctl_ipobtained(KroNetCtlContext& context);
 // Brings the interface up, unless the connection has done so already, and waits for its link: until
 // a cable is plugged in, or until an access point is joined.
 int32_t _kro_net_ctl_connect(KroNetCtlContext& context);
-// Notes that the link is gone, and leaves the access point if there is one. The interface stays up
-// and keeps its address.
+// Records that the link is lost, and leaves the access point if there is one. The interface stays
+// up and keeps its address.
 void LeaveLink(KroNetCtlContext& context);
 // Takes the link events of the connection's interface. Returns the error that they mean, or 0 if
 // there were none.
 int32_t TakeLinkEvents(KroNetCtlContext& context);
-// Returns true for the errors by which TakeLinkEvents reports a cable.
+// Returns true for the errors with which TakeLinkEvents reports that the cable was pulled, or
+// pulled and plugged in again.
 inline bool IsCableEvent(int32_t error) {
   return error == KRO_NET_CTL_ERROR_ETHERNET_UNPLUGGED ||
          error == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED;
@@ -137,15 +138,16 @@ int32_t _kro_net_ctl_scan(KroNetCtlContext& context, bool for_all);
 // Looks for a network that one of the four AOSS entries names, and copies that entry's SSID and key
 // into the connection's settings.
 int32_t ChooseAossAccessPoint(KroNetCtlContext& context);
-// Joins the access point that the settings name. If it isn't in range, it is looked for four times.
+// Joins the access point that the settings name. If it isn't in range, it is looked for up to four
+// times.
 int32_t JoinAccessPoint(KroNetCtlContext& context);
 
 // Obtains an address in the way that the settings name (static, DHCP or PPPoE), and returns when
-// the interface has it. That can take any time: DHCP and PPPoE go on trying. After a failure
-// neither of them is running any more.
+// the interface has it. There is no time limit: DHCP and PPPoE keep trying. After a failure neither
+// of them is running any more.
 int32_t ObtainAddress(KroNetCtlContext& context);
-// Makes sure that the address still holds, after a lost link has been restored. If it doesn't, that
-// is a failure of the connection, which comes a moment later.
+// Begins to check whether the address is still valid, after a lost link has been restored. If it
+// isn't, the connection fails a moment later.
 void ConfirmAddress(const Connection& connection);
 // Reads the address, the default route and the DNS servers that are in force now.
 IpInfo _kro_net_ctl_get_ip_info(const Connection& connection);

@@ -11,7 +11,8 @@
 namespace net::ctl {
 namespace {
 
-// Callers pass just the member that they ask for, so each answer writes only its own bytes.
+// Writes the answer for a caller. Callers may pass only the member of KroNetCtlInfo that they ask
+// for, so each answer writes only the bytes of that member.
 class Answer {
  public:
   explicit Answer(void* info) : info_(info) {}
@@ -69,8 +70,8 @@ int32_t AboutAccessPoint(const Connection& connection, int32_t state, int32_t co
              : answer.Value(std::bit_cast<KroNetEtherAddr>(joined.address));
 }
 
-// With AOSS the connection has no interface before a scan has chosen the network. Until then there
-// is no network to tell about.
+// With AOSS, the connection has no interface until a scan has chosen the network. Until then, there
+// is no network to describe.
 int32_t AboutWifiNetwork(const Connection& connection, int32_t state, int32_t code, Answer answer) {
   if (connection.interface != KRO_NET_IF_WLAN0) return KRO_NET_CTL_ERROR_NOT_AVAILABLE;
   if (code == KRO_NET_CTL_INFO_SSID) return answer.Text(connection.conf.ssid);
@@ -147,8 +148,8 @@ using namespace net::ctl;
 int32_t kroNetCtlGetInfoHul(int32_t code, void* info) {
   const TheNetCtl::Call control({info});
   if (!control) return control.error();
-  // The state is read first. What belongs to a state is stored before the machine enters it, so it
-  // is there.
+  // The state is read first. The information that belongs to a state is stored before the machine
+  // enters that state, so it is there.
   const int32_t state = control->inetInfo.state();
   const std::optional<Connection> connection = control->inetInfo.information();
   if (!connection) return KRO_NET_CTL_ERROR_NOT_CONNECTED;

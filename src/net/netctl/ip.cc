@@ -1,4 +1,4 @@
-// The three ways to an address: static settings, DHCP and PPPoE.
+// The three ways to get an address: static settings, DHCP and PPPoE.
 
 #include <algorithm>
 #include <utility>
@@ -21,7 +21,7 @@ int32_t ClearDnsServers() {
   return kroNetSetDnsInfoToKernel(&kNone, 0);
 }
 
-// The second server counts only if there is a first one.
+// The second server is used only if there is a first one.
 KroNetDnsInfo DnsServersOf(const KroNetCtlConnectConf& conf) {
   const KroNetInAddr primary = AddressIn(conf.primary_dns).value_or(0);
   return {{primary, primary == 0 ? 0 : AddressIn(conf.secondary_dns).value_or(0)}};
@@ -145,7 +145,7 @@ void StopMethod(KroNetCtlContext& context, const Connection& connection) {
     default:
       kroNetDhcpStop(connection.interface);
   }
-  // Events that this client has sent at its end must not count for the next one.
+  // The last events of this client must not be mistaken for events of the next one.
   context.Take(kAddressObtained | kFailure);
 }
 

@@ -1,4 +1,5 @@
-// The link of a connection: its interface, and the cable or the access point behind it.
+// The link of a connection: its interface, and the cable or the access point that it is connected
+// to.
 
 #include <bit>
 
@@ -31,7 +32,7 @@ int32_t TakeCableEvents(InterfaceWatch& interfaces) {
   if (events == 0) return 0;
   uint32_t mode = 0;
   if (kroNetConfigEtherGetLinkMode(KRO_NET_IF_ETH0, &mode) < 0) {
-    interfaces.PutBack(KRO_NET_IF_ETH0, events);  // no other event would tell of this change
+    interfaces.PutBack(KRO_NET_IF_ETH0, events);  // no other event would report this change
     return 0;
   }
   return (mode & KRO_NET_ETHER_LINK_PRESENT) != 0 ? KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED
@@ -39,12 +40,12 @@ int32_t TakeCableEvents(InterfaceWatch& interfaces) {
 }
 
 // Returns whether the cable is plugged in now. The link can be seen a moment before its event
-// arrives, and that event would then end the new connection. So this asks for a plug event, which
-// replaces all link events up to now.
+// arrives, and that event would then end the new connection. This function therefore asks for a
+// plug event, which replaces all earlier link events.
 bool IsPluggedIn(InterfaceWatch& interfaces) {
   kroNetConfigEtherPostPlugInOutEvent(KRO_NET_IF_ETH0);
   interfaces.Collect();
-  // Even if that call has failed, the link has to be looked at.
+  // Even if that call has failed, the link has to be checked.
   interfaces.PutBack(KRO_NET_IF_ETH0, platform::kEthernetLinkEvent);
   return TakeCableEvents(interfaces) == KRO_NET_CTL_ERROR_ETHERNET_REPLUGGED;
 }
@@ -59,7 +60,7 @@ int32_t WaitForCable(KroNetCtlContext& context) {
     while (const int32_t event = _kro_net_ctl_wait_event(context, platform::After(kLongSilence))) {
       if (!IsCableEvent(event)) return event;
       if (IsPluggedIn(context.interfaces())) return 0;
-      kroNetConfigUpInterface(KRO_NET_IF_ETH0);  // somebody else may have set it down
+      kroNetConfigUpInterface(KRO_NET_IF_ETH0);  // somebody else may have brought it down
     }
   }
 }

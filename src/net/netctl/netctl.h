@@ -1,9 +1,9 @@
 // Network control keeps the console connected: it brings the interface up, joins the access point,
 // and obtains an address. In retry mode it starts again whenever the connection breaks.
 //
-// Requests return at once. A thread does the work, and tells the callbacks of every step. All calls
-// are safe from any thread. Before kroNetCtlInitHul and after kroNetCtlTermHul each of them returns
-// KRO_NET_CTL_ERROR_NOT_INITIALIZED and writes nothing. Results: netctl_error.h.
+// Requests return immediately. A thread does the work, and calls the callbacks at every step. All
+// calls are safe from any thread. Before kroNetCtlInitHul and after kroNetCtlTermHul each of them
+// returns KRO_NET_CTL_ERROR_NOT_INITIALIZED and writes nothing. Results: netctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -31,8 +31,8 @@ enum KroNetCtlCause : int32_t {
   KRO_NET_CTL_CAUSE_RETRY = 7,
 };
 
-// What kroNetCtlGetInfoHul can tell. Beside each code stands the member of KroNetCtlInfo that it
-// fills in.
+// What kroNetCtlGetInfoHul can be asked for. The comment after each code is the member of
+// KroNetCtlInfo that is filled in.
 enum KroNetCtlInfoCode : int32_t {
   KRO_NET_CTL_INFO_DEVICE = 1,           // number: KroNetCtlDevice
   KRO_NET_CTL_INFO_ETHER_ADDR = 2,       // ether_addr
@@ -81,17 +81,17 @@ struct KroNetCtlIfStat {
 // Keeps the console's connection and its own access point out of each other's subnet. Network
 // control calls these two functions of access-point control.
 struct KroNetCtlApctlHooks {
-  // Asked before an address is set. Sets `conflict` to 1 if the access point is in that subnet; it
-  // has then given up its own address.
+  // Called before an address is set, and again afterwards. Sets `conflict` to 1 if the access point
+  // was in that subnet, and has therefore given up its own address.
   int32_t (*check_conflict)(const KroNetInAddr* address, const KroNetInAddr* netmask,
                             uint8_t* conflict);
   // Called after a conflict, once the connection has its address.
   int32_t (*restart_ap)();
 };
 
-// Told of every step: the old state, the new state, the cause, and a value that depends on the
-// cause. Runs on the state thread, with the lock of the callbacks held. It may call network
-// control, but must not wait for a later step.
+// Called at every step with the old state, the new state, the cause, and a value that depends on
+// the cause. The callback runs on the state thread, with the lock of the callbacks held. It may
+// call network control, but must not wait for a later step.
 using KroNetCtlCallback = net::CallbackTable::Function;
 
 // Starts network control, which then waits for a request. The socket layer must be started. The
@@ -114,7 +114,8 @@ int32_t kroNetCtlConnectHul();
 // Connects like kroNetCtlConnectHul, and turns retry mode on: whenever the connection ends, network
 // control connects again, until somebody calls kroNetCtlDisconnectHul.
 int32_t kroNetCtlConnectWithRetryHul();
-// Connects with the caller's settings, which are copied. Refuses what kroNetCtlConnectHul refuses.
+// Connects with the caller's settings, which are copied. Fails in the same cases as
+// kroNetCtlConnectHul.
 int32_t kroNetCtlConnectConfHul(const KroNetCtlConnectConf* conf);
 // Disconnects, and turns retry mode off.
 int32_t kroNetCtlDisconnectHul();
@@ -132,11 +133,11 @@ int32_t kroNetCtlGetState(int32_t* state);
 int32_t kroNetCtlGetInfoHul(int32_t code, void* info);
 // Gives the counters of the connection's interface, or returns KRO_NET_CTL_ERROR_NOT_CONNECTED.
 int32_t kroNetCtlGetIfStatHul(KroNetCtlIfStat* statistics);
-// Sets `enabled` to 1 if the settings allow the console to use the network, else to 0.
+// Sets `enabled` to 1 if the settings allow the console to use the network, and otherwise to 0.
 int32_t kroNetCtlGetNetFlagIntHul(int32_t* enabled);
 
-// Disconnects for a process, and remembers that process. Despite its name it doesn't keep anybody
-// from connecting again.
+// Disconnects on behalf of a process, and remembers that process. Despite its name it doesn't keep
+// anybody from connecting again.
 int32_t kroNetCtlFreezeLibnetctlHul(int32_t process_id);
 // Forgets the process that kroNetCtlFreezeLibnetctlHul has remembered. Despite its name it doesn't
 // bring the connection back.

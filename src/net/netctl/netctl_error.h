@@ -1,5 +1,5 @@
-// Network control's result codes. Those of the layers below it pass through as they are. A code
-// that is named after a setting, such as KRO_NET_CTL_ERROR_MTU, says that this setting is wrong.
+// Network control's result codes. Codes of lower layers are passed on unchanged. A code that is
+// named after a setting, such as KRO_NET_CTL_ERROR_MTU, means that this setting is wrong.
 #pragma once
 
 #include <cstdint>

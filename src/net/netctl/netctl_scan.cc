@@ -28,7 +28,7 @@ KroNetCtlScanInfo InfoOf(const ScanEntry& entry, uint64_t time) {
   return info;
 }
 
-// Where a caller wants an entry.
+// The buffers into which a caller wants an entry to be written.
 struct Output {
   int32_t Fill(const ScanEntry& entry, uint64_t time) const {
     *info = InfoOf(entry, time);

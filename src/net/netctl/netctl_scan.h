@@ -1,7 +1,6 @@
-// Scans for Wi-Fi networks. A request returns at once. Network control (netctl.h) makes the scan,
-// in whatever state it is, and then tells its callbacks with KRO_NET_CTL_CAUSE_SCAN_DONE. Nothing
-// in this process asks for a scan. Before network control joins an access point, it scans by
-// itself.
+// Scans for Wi-Fi networks. A request returns immediately. Network control (netctl.h) makes the
+// scan, whatever state it is in, and then calls its callbacks with KRO_NET_CTL_CAUSE_SCAN_DONE.
+// Nothing in this process calls these functions: network control makes its own scans without them.
 //
 // There are three kinds of scan: for all networks, for one SSID, and for a list of 2 to 10 SSIDs.
 // The results of each kind are kept until the next scan of that kind begins. While that runs, the
@@ -9,7 +8,7 @@
 //
 // The functions that list BSSIDs return how many they have written. The others describe one
 // network, and also copy its information elements if `elements` and `elements_size` aren't null:
-// `elements_size` says how much room there is, and then how much of it is used.
+// `elements_size` is first the size of that buffer, and then the number of bytes that were copied.
 //
 // All calls are safe from any thread. Results: netctl_error.h.
 #pragma once
@@ -32,7 +31,7 @@ enum KroNetCtlScanOption : uint32_t {
 struct KroNetCtlScanParam {
   uint32_t size;
   uint32_t options;
-  uint32_t timing[8];  // handed to the driver as they are
+  uint32_t timing[8];  // passed to the driver unchanged
   KroNetCtlElements elements;
   uint32_t unused[2];
   uint8_t reserved[16];
@@ -57,8 +56,8 @@ struct KroNetCtlScanInfo {
   uint8_t reserved4[8];
 };
 
-// Asks for a scan: for all networks if `count` is 0, else for those SSIDs. Only the first 32
-// characters of an SSID count. If `parameters` is null, those of the last request are used.
+// Asks for a scan: for all networks if `count` is 0, and otherwise for those SSIDs. Only the first
+// 32 characters of an SSID are used. If `parameters` is null, those of the last request are used.
 int32_t kroNetCtlScanHul(const char* const* ssids, uint32_t count,
                          const KroNetCtlScanParam* parameters);
 

@@ -23,8 +23,8 @@ struct Client {
   void* argument;
   int32_t callback_id;
   bool connected;
-  // The client was told of the address when it registered. Network control may still report the
-  // step to that address, which the client must not hear of again.
+  // The client already got the address when it registered. Network control may still report the
+  // step to that address, which the client must not get a second time.
   bool caught_up;
 };
 
@@ -67,7 +67,7 @@ int32_t kroNetCtlRegisterCallbackRyx(KroNetCtlRyxCallback callback, void* argume
   if (callback == nullptr || handle == nullptr) return KRO_NET_CTL_ERROR_NULL;
   if (has_client.exchange(true)) return KRO_NET_CTL_ERROR_CLIENT_EXISTS;
   // The client must be complete before the callback is registered, because the state thread may
-  // call it at once.
+  // call it immediately.
   client = {callback, argument, 0, false, false};
   const int32_t result =
       kroNetCtlRegisterCallbackHul(_libnetctlCallback, nullptr, &client.callback_id);

@@ -1,6 +1,6 @@
-// Tells one client when the console loses its network, begins to obtain an address, and has
-// obtained one. Network control has many more steps (netctl.h). A Wi-Fi link that is lost and
-// restored isn't reported. The monitor channel is the client. Results: netctl_error.h.
+// Calls one client when the console loses its network, when it begins to obtain an address, and
+// when it has obtained one. Network control has many more steps (netctl.h). A Wi-Fi link that is
+// lost and restored isn't reported. The monitor channel is the client. Results: netctl_error.h.
 #pragma once
 
 #include <cstdint>
@@ -22,8 +22,9 @@ struct KroNetCtlRyxCallbackEvent {
 };
 static_assert(sizeof(KroNetCtlRyxCallbackEvent) == 24);
 
-// The client. It runs on network control's thread; for an address that is there already, it runs
-// inside kroNetCtlRegisterCallbackRyx. It must neither register nor unregister.
+// The client's callback. It runs on network control's thread. If there already is an address when
+// the client registers, it runs inside kroNetCtlRegisterCallbackRyx too. It must not register or
+// unregister a client.
 using KroNetCtlRyxCallback = void (*)(KroNetCtlRyxCallbackEvent event, void* argument);
 
 // Registers the client, of which there can be only one. `handle` is for

@@ -1,8 +1,8 @@
 // The scan that has been asked for, and the results of the last scan of each kind. Only the files
 // of this folder use it.
 //
-// The driver writes its entries one behind the other: a platform::WifiDescription, then the
-// network's information elements. An entry that doesn't fit into the buffer ends the list.
+// The driver writes its entries one after the other. Each is a platform::WifiDescription, followed
+// by the network's information elements. An entry that doesn't fit into the buffer ends the list.
 #pragma once
 
 #include <array>
@@ -24,7 +24,7 @@ struct ScanEntry {
   std::span<const uint8_t> elements;
 };
 
-// Walks over what a scan has found.
+// Iterates over the networks that a scan has found.
 class ScanResults {
  public:
   ScanResults() = default;
@@ -45,12 +45,12 @@ class ScanResults {
 // runs; at all other times it is read under the lock.
 class Scanner {
  public:
-  // Notes what the next scan is for. Any thread may call it.
+  // Stores what the next scan has to look for. Any thread may call it.
   int32_t Request(const char* const* ssids, uint32_t count, const KroNetCtlScanParam* parameters)
       EXCLUDES(lock_);
 
   // Calls `read` with the results of the last scan of this kind, under the lock, so that the next
-  // scan can't replace them meanwhile. Returns what `read` returns, or
+  // scan can't replace them during the call. Returns what `read` returns, or
   // KRO_NET_CTL_ERROR_SCAN_RUNNING. Any thread may call it.
   template <typename Work>
   int32_t Read(ScanKind kind, Work read) EXCLUDES(lock_) {
@@ -62,8 +62,8 @@ class Scanner {
   // Begins a scan, on the state thread, and returns the request for the driver: for all networks,
   // or for what was asked for last. Until End is called, Request refuses further requests.
   platform::WifiScanRequest Begin(bool for_all) EXCLUDES(lock_);
-  // Lets the driver make the scan that Begin has prepared, and keeps what it finds. If Run is left
-  // out or fails, the scan has found nothing.
+  // Lets the driver make the scan that Begin has prepared, and keeps what it finds. If Run isn't
+  // called or fails, the scan has no results.
   int32_t Run(const platform::WifiScanRequest& request) EXCLUDES(lock_);
   // Ends the scan, so that its results can be read.
   void End() EXCLUDES(lock_);

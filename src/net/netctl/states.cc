@@ -3,9 +3,10 @@
 //   disconnected --request, retry--> connecting --link up--> obtaining --address--> obtained
 //
 // If the link is lost while the address is being obtained, the machine goes back to connecting, and
-// the interface stays up. It does the same if a Wi-Fi link is lost later; then the address stays
-// too, and the next state after connecting is obtained, while DHCP asks whether the address holds.
-// Every other failure, and a disconnect request, removes everything and leads to disconnected.
+// the interface stays up. It does the same if a Wi-Fi link is lost later. In that case the address
+// is kept too, and connecting leads directly to obtained, while DHCP checks whether the address is
+// still valid. Every other failure, and a disconnect request, removes everything and leads to
+// disconnected.
 
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"

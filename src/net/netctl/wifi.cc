@@ -23,7 +23,7 @@ constexpr int32_t kNetworkNotFound = base::ErrorCode(platform::kNetworkNotFound)
 constexpr int32_t kWrongKey = base::ErrorCode(platform::kWrongKey);
 
 // Finds the first access point of a scan that an AOSS entry names. If several entries name it, the
-// one with the best security counts.
+// one with the best security is used.
 int32_t _kro_net_ctl_get_aoss_ap(ScanResults results, KroNetCtlConnectConf* conf) {
   while (const auto found = results.Next()) {
     if (found->network.kind != WifiDescription::kAccessPoint) continue;
@@ -62,8 +62,8 @@ int32_t Join(const WifiJoinRequest& request, WifiDescription* joined) {
   return 0;
 }
 
-// A WEP network doesn't announce which kind of authentication it wants. So if it refuses the first
-// kind, this tries the other.
+// A WEP network doesn't announce which kind of authentication it wants. If it refuses the first
+// kind, this function therefore tries the other.
 int32_t JoinByEitherAuthentication(WifiJoinRequest request, WifiDescription* joined) {
   const int32_t result = Join(request, joined);
   if (result != kWrongKey || request.credentials.security != WifiCredentials::kWep) return result;
@@ -109,7 +109,8 @@ int32_t JoinAccessPoint(KroNetCtlContext& context) {
 
   WifiDescription joined = {};
   for (int attempt = 0; attempt < kJoinAttempts; ++attempt) {
-    // An earlier loss of the link must not count as a loss of the link that this join makes.
+    // An earlier loss of the link must not be mistaken for a loss of the link that this join
+    // creates.
     context.interfaces().Discard();
     result = JoinByEitherAuthentication(request, &joined);
     if (result != kNetworkNotFound) break;

@@ -1,6 +1,6 @@
-// The callbacks that are told of a state machine's steps. All calls are safe from any thread, and
-// from inside a callback. Callbacks run with the table's lock held, so once a callback is removed
-// it doesn't run any more.
+// The callbacks that a state machine calls at each of its steps. All calls are safe from any
+// thread, and from inside a callback. Callbacks run with the table's lock held, so once a callback
+// is removed it doesn't run any more.
 #pragma once
 
 #include <array>
@@ -12,15 +12,15 @@ namespace net {
 
 class CallbackTable {
  public:
-  // A callback. The cause says what `value` means. `reserved` is 0.
+  // A callback. The meaning of `value` depends on the cause. `reserved` is 0.
   using Function = void (*)(int32_t old_state, int32_t new_state, int32_t cause, int32_t value,
                             int32_t reserved, void* argument);
 
   // Adds a callback and writes its number into `id`, before the callback can run for the first
   // time. Returns false if all 16 slots are taken.
   bool Add(Function function, void* argument, int32_t* id);
-  // Removes the callback with this number. Returns false if `id` can't be a callback's number. It
-  // is no error if the slot is empty.
+  // Removes the callback with this number. Returns false if `id` can't be a callback's number. An
+  // empty slot isn't an error.
   bool Remove(int32_t id);
 
   // Runs all callbacks, in the order of their numbers.

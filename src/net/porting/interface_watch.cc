@@ -37,7 +37,7 @@ void InterfaceWatch::Stop() {
   }
 }
 
-// It only takes notes, because it runs with the socket layer's lock held.
+// It only stores the events, because it runs with the socket layer's lock held.
 uint64_t InterfaceWatch::OnEvents(int32_t interface, uint64_t events, void* watch, void*) {
   auto& self = *static_cast<InterfaceWatch*>(watch);
   if (interface == KRO_NET_IF_ALL) {
@@ -95,7 +95,7 @@ int32_t InterfaceWatch::BringUp(int32_t interface) {
   const int32_t index = kroNetGetNameToIndex(interface);
   interfaces_[interface].index_in_use = std::max(index, 0);
   const int32_t result = Switch(interface, kroNetConfigUpInterface, platform::kInterfaceUp);
-  // Without its index, nobody would notice that the interface has gone.
+  // Without its index, nobody would notice that the interface has disappeared.
   return result == 0 ? std::min(index, 0) : result;
 }
 

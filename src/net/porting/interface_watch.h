@@ -28,12 +28,12 @@ class InterfaceWatch {
   void Collect(int32_t timeout = 0);
   // Returns those of the `wanted` events that Collect has fetched, and forgets them.
   uint64_t Take(int32_t interface, uint64_t wanted);
-  // Hands back events that the caller couldn't deal with, so that the next Take returns them again.
+  // Puts back events that the caller couldn't handle, so that the next Take returns them again.
   void PutBack(int32_t interface, uint64_t events);
   // Forgets all events that have come in so far.
   void Discard();
   // Returns true if something has happened that Collect or its caller may not have been able to
-  // read. No other event would tell of it, so the caller should collect again after a while.
+  // read. No other event would report it, so the caller should collect again after a while.
   bool wants_second_look() const { return wants_second_look_; }
 
   // Brings the interface up, and returns when it has reported that it is up. Returns the error that
@@ -44,8 +44,8 @@ class InterfaceWatch {
   int32_t BringDown(int32_t interface);
 
   // Returns true if an interface that BringUp has brought up has disappeared since then. No event
-  // tells of that. A new interface of the same name doesn't count as the old one, because it is
-  // down and has no address.
+  // reports this. A new interface of the same name doesn't count as the old one, because it is down
+  // and has no address.
   bool HasLostInterface() const;
 
  private:
@@ -53,13 +53,13 @@ class InterfaceWatch {
     bool watched = false;
     uint64_t events = 0;
     int32_t error = 0;         // the code that came with the last platform::kInterfaceError
-    int32_t index_in_use = 0;  // the kernel's index from BringUp to BringDown, else 0
+    int32_t index_in_use = 0;  // the kernel's index from BringUp to BringDown, otherwise 0
     bool gone = false;
   };
 
   static uint64_t OnEvents(int32_t interface, uint64_t events, void* watch, void* wait_parameter);
-  // Finds out which of the interfaces in use have disappeared. Returns false if the host couldn't
-  // tell.
+  // Finds out which of the interfaces in use have disappeared. Returns false if this can't be
+  // determined.
   bool NoteWhichHaveGone();
   // Makes `request`, which brings the interface up or down, and waits for the event `done` that
   // answers it.

@@ -12,5 +12,5 @@ int32_t kroNetPthreadMutexInit(pthread_mutex_t* mutex, const char* name = nullpt
 int32_t kroNetPthreadMutexDestroy(pthread_mutex_t* mutex);
 // Takes the mutex. Returns 0, or a positive error number of platform/errors.h.
 int32_t kroNetPthreadMutexLock(pthread_mutex_t* mutex);
-// Gives the mutex back. Returns 0, or a positive error number of platform/errors.h.
+// Releases the mutex. Returns 0, or a positive error number of platform/errors.h.
 int32_t kroNetPthreadMutexUnlock(pthread_mutex_t* mutex);

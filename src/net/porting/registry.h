@@ -45,8 +45,8 @@ class SettingsReader {
   int32_t result_ = 0;
 };
 
-// Sets `both` to 1 if neither of the two settings is 0, else to 0. After a failure `both` stays as
-// it was.
+// Sets `both` to 1 if neither of the two settings is 0, and otherwise to 0. After a failure, `both`
+// is unchanged.
 int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both);
 
 // Logs that `who` refuses the value of a setting, and returns `error`. The network stays off until

@@ -1,6 +1,6 @@
-// Slows down attempts that fail at once, so that they don't keep the processor busy. Five retries
-// in a row may each come less than a second after the one before. From the sixth on, each has to
-// wait for a second.
+// Slows down attempts that fail immediately, so that they don't keep the processor busy. Five
+// retries in a row may each come less than a second after the one before. From the sixth on, each
+// has to wait for a second.
 #pragma once
 
 #include <chrono>
@@ -10,8 +10,8 @@ namespace net {
 
 class RetryPacing {
  public:
-  // Tells how long the next retry has to wait. `now` is the time when it is due, in microseconds of
-  // the monotonic clock.
+  // Returns how long the next retry has to wait. `now` is the time when it is due, in microseconds
+  // of the monotonic clock.
   std::chrono::microseconds Delay(int64_t now) {
     const bool hasty = now - last_retry_ < kPause.count();
     hasty_retries_ = hasty ? hasty_retries_ + 1 : 0;

@@ -12,7 +12,7 @@ namespace net {
 namespace {
 
 constexpr std::chrono::seconds kSecondLook(1);  // see InterfaceWatch::wants_second_look
-// From the end of a run to the next in retry mode; RetryPacing may add to it.
+// The time from the end of a run to the next one in retry mode. RetryPacing may add to it.
 constexpr std::chrono::milliseconds kRetryDelay(100);
 
 constexpr uint32_t kIdleEvents = kTerminate | kStopRequest | kRestartRequest | kStartRequest;

@@ -1,13 +1,13 @@
-// The state machine behind network control and behind access-point control. It has a thread that
-// runs one state after the other, and tells the callbacks of each step from one state to the next.
-// Requests reach the thread as events. In retry mode it starts again by itself whenever a run has
-// ended. A subclass supplies the states. A run begins and ends in state 0.
+// The state machine that network control and access-point control are based on. It has a thread
+// that runs one state after the other, and calls the callbacks at each step from one state to the
+// next. Requests reach the thread as events. In retry mode it starts again by itself whenever a run
+// has ended. A subclass supplies the states. A run begins and ends in state 0.
 //
 // The thread sleeps until there is a request or news of an interface. A machine that the settings
 // switch off refuses every run, and doesn't try again.
 //
 // Locks, in the order in which they are taken: the callback table's, the socket layer's, `lock`,
-// the event flag's. So nobody calls the socket layer while holding `lock`.
+// the event flag's. The socket layer must therefore not be called while `lock` is held.
 #pragma once
 
 #include <pthread.h>
@@ -26,8 +26,8 @@
 
 namespace net {
 
-// Why the thread's wait has ended. If several events come together, the one that stands first in
-// this list counts, and the others are dropped.
+// Why the thread's wait has ended. If there are several events at the same time, the wait returns
+// the one that comes first in this list, and drops the others.
 enum Event : uint32_t {
   kNoEvent = 0,
   kTerminate = 1 << 0,
@@ -36,8 +36,8 @@ enum Event : uint32_t {
   kRestartRequest = 1 << 3,
   kFailure = 1 << 4,  // failure() has its code
   kAddressObtained = 1 << 5,
-  kScanRequest = 1 << 6,    // served during the wait, which then goes on
-  kInterfaceNews = 1 << 7,  // served during the wait, which then goes on
+  kScanRequest = 1 << 6,    // served during the wait, which then continues
+  kInterfaceNews = 1 << 7,  // served during the wait, which then continues
   kRetry = 1 << 8,          // nobody posts it: the wait itself finds that the next retry is due
 };
 
@@ -50,8 +50,9 @@ struct Transition {
 };
 
 // Any thread may request a start or a stop, send an event, ask for the state and use the callbacks.
-// Launch and Terminate are for the machine's owner. All else is for the state thread alone: the
-// waits, what they find out, and the private members that are neither atomic nor guarded by `lock`.
+// Launch and Terminate are for the machine's owner. Everything else is for the state thread alone:
+// the waits, what they find out, and the private members that are neither atomic nor guarded by
+// `lock`.
 class StateMachine {
  public:
   StateMachine(const StateMachine&) = delete;
@@ -65,8 +66,8 @@ class StateMachine {
   // Returns true if a new run may be requested: when the last one has come back to state 0, and not
   // in retry mode. While it returns false, only the state thread changes the settings of the run.
   bool accepts_start() const REQUIRES(lock) { return ready_ && !retry_mode_; }
-  // Asks the state thread to begin a run, if accepts_start(). A stop that was requested earlier no
-  // longer counts.
+  // Asks the state thread to begin a run, if accepts_start(). This cancels a stop that was
+  // requested earlier.
   void RequestStart(bool retry_mode) REQUIRES(lock);
   // Asks the state thread to end the run, and leaves retry mode.
   void RequestStop() EXCLUDES(lock);
@@ -76,8 +77,8 @@ class StateMachine {
   void PostFailure(int32_t error);
 
   int32_t state() const { return state_; }
-  // Returns true during a run, and between the runs of retry mode: then there is something to tell
-  // about the connection or the access point.
+  // Returns true if there is information about the connection or the access point for callers:
+  // during a run, and between the runs of retry mode.
   bool has_information() const REQUIRES(lock) { return retry_mode_ || (state_ != 0 && !ready_); }
   CallbackTable& callbacks() { return callbacks_; }
 
@@ -86,8 +87,8 @@ class StateMachine {
   // kTerminate the machine stays in state 0.
   Event WaitIdle() EXCLUDES(lock);
   // The wait of all other states. Returns kStopRequest, kRestartRequest, kFailure or
-  // kAddressObtained, or kNoEvent when the deadline has passed. If an interface disappears that the
-  // run uses, that is a failure with the code net::kNotPresent.
+  // kAddressObtained, or kNoEvent when the deadline has passed. If an interface that the run uses
+  // disappears, this is a failure with the code net::kNotPresent.
   Event Wait(platform::Deadline deadline = platform::kNever);
   // Forgets those of `events` that are pending, and returns whether there was any.
   bool Take(uint32_t events) { return events_.Take(events) != 0; }
@@ -118,9 +119,10 @@ class StateMachine {
   virtual int32_t ReadEnabled(int32_t* enabled) = 0;
   // Takes the link's events from interfaces(), and returns the error that they mean, or 0.
   virtual int32_t TakeLinkFailure() = 0;
-  // Makes the scan for Wi-Fi networks that somebody has asked for. Only network control does.
+  // Makes the scan for Wi-Fi networks that somebody has asked for. Only network control overrides
+  // this.
   virtual void ServeScanRequest() {}
-  // Tells the callbacks of a step. A subclass may write log lines as well.
+  // Reports a step to the callbacks. A subclass may write log lines as well.
   virtual void Report(int32_t old_state, const Transition& step);
 
  private:

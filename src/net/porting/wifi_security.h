@@ -19,7 +19,7 @@ enum KroNetWifiSecurity : int32_t {
 
 namespace net {
 
-// The codes by which a library refuses a key.
+// The codes with which a library refuses a key.
 struct KeyErrors {
   int32_t security;
   int32_t length;
@@ -35,7 +35,7 @@ struct KeyErrors {
 int32_t MakeCredentials(int32_t security, std::string_view key, const KeyErrors& errors,
                         platform::WifiCredentials* credentials);
 
-// Returns how a network is protected, by what it announces in a scan.
+// Returns how a network is protected, according to what it announces in a scan.
 KroNetWifiSecurity SecurityOf(const platform::WifiDescription& network);
 
 }  // namespace net

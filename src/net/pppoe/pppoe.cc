@@ -12,7 +12,7 @@
 
 namespace {
 
-// Held for the whole of a start or a stop. The client's thread never takes it.
+// Held during a whole start or stop. The client's thread never takes it.
 base::Mutex client_lock;
 // A plain pointer, because nothing may be destroyed when the process ends: the client's thread may
 // still be running.

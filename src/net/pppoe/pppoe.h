@@ -1,5 +1,5 @@
 // The PPPoE client. It connects through an access concentrator on a wired interface, and sets the
-// default route, the route for multicasts and the DNS servers for as long as the link stands. There
+// default route, the route for multicasts and the DNS servers for as long as the link is up. There
 // is one client in the process. Results: pppoe_error.h, or those of the socket layer.
 #pragma once
 
@@ -21,7 +21,7 @@ struct KroNetPppoeParam {
 static_assert(sizeof(KroNetPppoeParam) == 272);
 
 enum KroNetPppoeEvent : int32_t {
-  // The connection stands: address, routes and DNS servers are set.
+  // The connection is up: address, routes and DNS servers are set.
   KRO_NET_PPPOE_EVENT_CONNECTED = 1,
   // The connection has ended: address, routes and DNS servers are removed. This is always the last
   // event. Its code is the error's, or 0 after kroNetPppoeStop.
@@ -31,12 +31,14 @@ enum KroNetPppoeEvent : int32_t {
   KRO_NET_PPPOE_EVENT_ERROR = 3,
 };
 
-// Told of every event. Runs on the client's thread, and must neither start nor stop the client.
+// Called for every event. The callback runs on the client's thread, and must not start or stop the
+// client.
 using KroNetPppoeCallback = void (*)(void* argument, int32_t event, int32_t code);
 
-// Begins to connect and returns. The callback, which may be null, is told how it goes on; if this
-// call fails, it is never called. The interfaces are name indexes (net/libnet/interface_name.h),
-// and `pppoe_interface` is KRO_NET_IF_PPPOE0. Stack size and priority make no difference.
+// Begins to connect and returns. The callback, which may be null, reports the progress. If this
+// call fails, the callback is never called. The interfaces are name indexes
+// (net/libnet/interface_name.h), and `pppoe_interface` is KRO_NET_IF_PPPOE0. The stack size and the
+// priority are ignored.
 int32_t kroNetPppoeStart(int32_t ether_interface, int32_t pppoe_interface,
                          KroNetPppoeCallback callback, void* argument, int32_t stack_size,
                          int32_t priority, const KroNetPppoeParam* parameter);

@@ -42,8 +42,8 @@ int32_t ErrorOfDiscovery(const PppoeStatus& status) {
   }
 }
 
-// Why a connection has ended by itself. Never 0: whoever waits for it learns of the end only as an
-// error.
+// Returns why a connection has ended by itself. This is never 0, because those who wait for the
+// connection learn of its end only through an error.
 int32_t ErrorOf(const PppoeStatus& status) {
   switch (status.link_status) {
     case PppoeStatus::kNoAgreement:

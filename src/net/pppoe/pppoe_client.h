@@ -30,9 +30,10 @@ class PppoeClient {
   void Run();
   // Lets the platform begin to connect.
   int32_t Dial();
-  // Looks once a second how the connection is doing. Returns why it has ended, or 0 after Stop.
+  // Checks the connection once a second. Returns the error with which it has ended, or 0 after
+  // Stop.
   int32_t Watch();
-  // Sets routes and DNS servers, once the connection stands.
+  // Sets routes and DNS servers, once the connection is up.
   int32_t Configure(const platform::PppoeStatus& status);
   void TearDown();
   void Report(KroNetPppoeEvent event, int32_t code) const;

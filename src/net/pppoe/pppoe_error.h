@@ -10,7 +10,7 @@ namespace net {
 constexpr int32_t kPppoeAlreadyStarted = base::ErrorCode(0x80411401);
 // The socket layer is not started.
 constexpr int32_t kPppoeNoSocket = base::ErrorCode(0x80411402);
-// The PPPoE interface can't be made, perhaps because the system has no PPP.
+// The PPPoE interface can't be created, perhaps because the system has no PPP.
 constexpr int32_t kPppoeNoInterface = base::ErrorCode(0x80411403);
 constexpr int32_t kPppoeNotStarted = base::ErrorCode(0x80411406);
 // The link's state can't be read, or the link has ended without saying why.

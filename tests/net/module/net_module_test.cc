@@ -1,4 +1,4 @@
-// Both state machines together, and the settings that switch them on.
+// Tests both state machines together, and the settings that switch them on.
 
 #include "net/module/net_module.h"
 

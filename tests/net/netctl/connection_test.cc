@@ -1,4 +1,4 @@
-// Connections by every device and method, and how they end.
+// Tests connections with every device and method, and how they end.
 
 #include <thread>
 
@@ -26,7 +26,7 @@ constexpr Step kLinkRestored = {KRO_NET_CTL_STATE_CONNECTING, KRO_NET_CTL_STATE_
 
 class ConnectionTest : public NetCtlTest {
  protected:
-  // Address, netmask, default route and the two DNS servers.
+  // Returns the address, the netmask, the default route and the two DNS servers.
   static std::vector<std::string> Addresses() {
     return {Text(14), Text(15), Text(16), Text(17), Text(18)};
   }
@@ -39,7 +39,7 @@ class ConnectionTest : public NetCtlTest {
     EXPECT_EQ(kroNetGetDnsInfo(&dns, 0), 0);
   }
 
-  // Connects, and puts another router behind the link while that is lost.
+  // Connects, and replaces the router at the other end of the link while the link is lost.
   void MoveToAnotherNetwork(const char* device, const std::string& world_end,
                             const std::vector<Step>& after_loss,
                             const std::vector<Step>& after_return) {
@@ -189,7 +189,7 @@ TEST_F(ConnectionTest, FollowsAnInterfaceThatComesAndGoes) {
 
   lab::Run("ip link delete eth0");
   const std::vector<Step> end = steps_.Next(1);
-  // A deletion takes the link down first, and that may be seen by itself.
+  // A deletion first takes the link down, which may be noticed separately.
   ASSERT_THAT(end,
               ElementsAre(AnyOf(FailedIn(KRO_NET_CTL_STATE_IPOBTAINED, 0x804101a4), kUnplugged)));
   lab::Run(make + "; " + plug_in);
@@ -348,7 +348,7 @@ TEST_F(ConnectionTest, OverPppoe) {
   ExpectNothingLeft("eth0");
 }
 
-// What the hooks were asked, with the interface's address at that time.
+// The calls of the hooks, with the interface's address at that time.
 Inbox<std::string> hook_calls;
 
 TEST_F(ConnectionTest, LetsTheAccessPointYieldBeforeItTakesAnAddress) {

@@ -65,7 +65,7 @@ class NetCtlTest : public ControlTest {
   }
 
   // Returns the answer of kroNetCtlGetInfoHul, or its error. The buffer has just the answer's size,
-  // so that the sanitizer sees what is written behind it.
+  // so that the sanitizer notices a write past its end.
   template <typename T = int32_t>
   static int64_t Number(int32_t code) {
     const auto value = std::make_unique<T>();

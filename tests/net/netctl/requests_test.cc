@@ -120,7 +120,7 @@ TEST_F(NetCtlTest, LosesNoConnectThatFollowsADisconnectAtOnce) {
   }
 }
 
-// A connection that a retry has made keeps others out as well as the first one.
+// A connection that a retry has made prevents other connections, as the first one does.
 TEST_F(NetCtlTest, IsBusyUntilARetriedConnectionHasEnded) {
   Init(StaticEthernet("10.7.0.7"));
   ASSERT_TRUE(Connects(kroNetCtlConnectWithRetryHul()));

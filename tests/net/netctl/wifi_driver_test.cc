@@ -1,5 +1,5 @@
-// Scans, and what network control says to the Wi-Fi driver. The test stands between the two: it
-// sees every request and may answer in the driver's place.
+// Tests scans, and the requests of network control to the Wi-Fi driver. The test is between the
+// two: it sees every request, and can answer in the driver's place.
 
 #include "platform/net/wifi_driver.h"
 
@@ -16,7 +16,7 @@ namespace {
 using namespace std::string_literals;
 using testing::ElementsAre;
 
-// The requests for scans and joins. The first word of each says how long it is.
+// The requests for scans and joins. The first word of each is its length.
 Inbox<std::string> requests;
 // If it is set, it answers such a request in the driver's place.
 std::function<int32_t(std::span<uint8_t> buffer)> stand_in;

@@ -37,8 +37,8 @@ class StepRecorder : public Inbox<Step> {
     recorder.Put({from, to, cause, Code(value)});
   }
 
-  // Waits until the state machine, which has made a step before, has dealt with all that has
-  // happened.
+  // Waits until the state machine has handled everything that has happened. It must have made a
+  // step before.
   bool MachineRests() const { return ComesToRest(machine_); }
 
   // Returns whether the next steps are these.

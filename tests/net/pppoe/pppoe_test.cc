@@ -35,7 +35,7 @@ class PppoeClientTest : public StartedTest {
     return Code(kroNetPppoeStart(ether, pppoe, OnEvent, this, 4096, 20, &parameter_));
   }
 
-  // The events since the last call, once there are that many.
+  // Waits until there are `count` events since the last call, and returns them.
   std::vector<Event> Events(size_t count) {
     base::Lock hold(lock_);
     changed_.wait_for(lock_, 60s, [&]() REQUIRES(lock_) { return events_.size() >= count; });
