@@ -1,7 +1,7 @@
 // Requests to the drivers of the Wi-Fi and Ethernet devices.
 //
-// The Ethernet driver tells the real state of the link. The Wi-Fi driver is simulated. The networks
-// in range are the lines of the device's file "access_points"; "#" begins a comment:
+// The Ethernet driver reports the real state of the link. The Wi-Fi driver is simulated. The
+// networks in range are the lines of the device's file "access_points"; "#" begins a comment:
 //
 //   address  channel  signal  security  key  name
 //   02:00:5e:00:00:01  1  -48  wpa2  "sample home network"  Home
@@ -40,9 +40,9 @@ enum WifiError : uint32_t {
 };
 
 // Makes a request to the driver of an interface. `code` is a DeviceCode. `buffer` holds the request
-// in the driver's own form, and then the driver's answer. wifi_records.h has the records of which
-// the Wi-Fi buffers consist. Each begins with two 32-bit words: the size of the request, and how
-// many bytes the driver may write back. Where the answer lies depends on the request:
+// in the driver's own form, and then the driver's answer. The Wi-Fi buffers are records of
+// wifi_records.h. Each begins with two 32-bit words: the size of the request, and how many bytes
+// the driver may write back. The position of the answer depends on the request:
 //
 //   kWifiScan        the third word is the number of networks, whose records follow it
 //   kWifiJoin        the record of the network begins at the third word

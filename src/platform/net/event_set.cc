@@ -20,8 +20,8 @@ namespace {
 using RealClock = std::chrono::steady_clock;
 
 // What we need to know about a member when it is ready. Linux's epoll set keeps 64 bits for each of
-// its members, and all of this fits there: so a wait has nothing to look up. The lower half is the
-// caller's data, the upper half has the other fields.
+// its members, and all of this fits there, so a wait doesn't have to look anything up. The lower
+// half is the caller's data, the upper half has the other fields.
 constexpr uint32_t kIdBits = 29;
 constexpr uint32_t kResolverMark = 1u << 31;
 
@@ -91,7 +91,7 @@ class EventSet : public SocketWatcher {
   int32_t Add(int32_t id, const Socket& socket, uint32_t events, uint32_t data) {
     const uint32_t directions = events & (kReadable | kWritable);
     if (directions == 0) return 0;
-    // So that no abort fails for lack of memory.
+    // This keeps an abort from failing for lack of memory.
     aborted_members_.reserve(members_.size() + 1);
     const Tag member = {.id = id,
                         .directions = directions,
@@ -158,7 +158,7 @@ class EventSet : public SocketWatcher {
   }
 
   const int32_t id_;
-  // Readable while an abort hasn't been reported, and for good once the set is being closed.
+  // Readable while an abort hasn't been reported, and permanently once the set is being closed.
   const base::Descriptor wake_;
   bool woken_ = false;
   bool aborted_ = false;
@@ -202,8 +202,9 @@ int32_t WaitOnce(int32_t id, int timeout, std::span<epoll_event>* ready, std::sp
   return set->TakeAborts(events);
 }
 
-// `events` begins with so many `aborted` members. Adds what Linux has reported, as far as there is
-// room; the next wait reports the rest again. Returns how many events there are.
+// `events` already begins with `aborted` events, for members that were aborted. Adds the events
+// that Linux has reported, as far as there is room. The next wait reports the rest again. Returns
+// how many events there are.
 int32_t Report(int32_t set, std::span<const epoll_event> ready, std::span<Event> events,
                size_t aborted) {
   size_t count = aborted;

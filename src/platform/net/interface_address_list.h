@@ -15,7 +15,7 @@ struct ListedAddress {
 // Fills `addresses`, interface by interface. The oldest address of an interface comes first.
 int32_t ListAddresses(std::vector<ListedAddress>* addresses);
 
-// Returns the netmask, in network order, that begins with so many set bits.
+// Returns the netmask, in network order, that begins with `prefix_length` set bits.
 uint32_t NetmaskOf(uint32_t prefix_length);
 // Returns how many bits are set in a netmask.
 uint8_t PrefixLength(uint32_t netmask);

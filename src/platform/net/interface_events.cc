@@ -44,8 +44,8 @@ std::optional<std::map<int32_t, InterfaceRecord>> ReadInterfaces() try {
   return std::nullopt;
 }
 
-// Returns the event for a change of the interface's link, or 0 if it has none. Wi-Fi has an event
-// only for the loss of a link.
+// Returns the event for a change of the interface's link, or 0 if there is no event for it. Wi-Fi
+// has an event only for the loss of a link.
 uint64_t LinkEvent(const InterfaceRecord& interface) {
   if (interface.type == kEthernet) return kEthernetLinkEvent;
   return HasLink(interface) ? 0 : WifiLinkLoss(interface.name);
@@ -181,7 +181,7 @@ int32_t InterfaceMonitor::Start() {
 void InterfaceMonitor::Run(int changes) {
   std::array<char, 65536> unread;
   for (;;) {
-    // The messages only say that there is something to look at. What they tell may be old by now.
+    // The messages only show that something has changed. Their contents may be out of date by now.
     recv(changes, unread.data(), unread.size(), 0);
     while (recv(changes, unread.data(), unread.size(), MSG_DONTWAIT) > 0) {
     }
@@ -205,8 +205,8 @@ bool InterfaceMonitor::Update() {
   }
   for (const auto& [index, interface] : interfaces_) {
     if (!before.contains(index)) PostLocked(kAllInterfaces, kInterfaceAppeared, 0);
-    // An interface that is set down gives an event even if it had no link: its receiver may be
-    // waiting for a cable, which would now be in vain.
+    // An interface that is brought down causes an event even if it had no link: its receiver may be
+    // waiting for a cable, and would now wait in vain.
     const bool set_down = interface.type == kEthernet && before.contains(index) &&
                           (before.at(index).flags & ~interface.flags & kUpFlag) != 0;
     for (InterfaceEvents* receiver : receivers_) {

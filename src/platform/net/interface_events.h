@@ -1,7 +1,7 @@
-// Tells what happens to the network interfaces: they are brought up or down, their cables are
-// plugged in or out, they appear or disappear.
+// Reports what happens to the network interfaces: they are brought up or down, their cables are
+// plugged in or pulled out, they appear or disappear.
 //
-// Whoever wants to know has an InterfaceEvents object for each interface. A thread of the platform
+// To get the events, create an InterfaceEvents object for each interface. A thread of the platform
 // watches the host and puts the events into these objects.
 #pragma once
 
@@ -26,7 +26,7 @@ enum InterfaceEvent : uint64_t {
 };
 // The events that a receiver gets if it watches kAllInterfaces. It gets no others.
 enum InterfaceSetEvent : uint64_t { kInterfaceAppeared = 0x1, kInterfaceGone = 0x2 };
-// Stands for an interface's index in Watch.
+// Passed to Watch in place of an interface's index.
 constexpr int32_t kAllInterfaces = -1;
 
 // Collects the events of one interface for one receiver. Every receiver gets all of them, even if
@@ -42,17 +42,17 @@ class InterfaceEvents {
   InterfaceEvents& operator=(const InterfaceEvents&) = delete;
 
   // Begins to collect the events of an interface, or of kAllInterfaces. GetInterfaceIndex
-  // (network_interface.h) tells the index. If this object has watched another interface before, the
-  // events that it hasn't taken yet stay.
+  // (network_interface.h) returns the index. If this object has watched another interface before,
+  // the events that haven't been taken yet are kept.
   int32_t Watch(int32_t interface_index);
-  // Ends the collecting and forgets the events that haven't been taken.
+  // Stops collecting, and discards the events that haven't been taken.
   void Stop();
   bool watching() const { return static_cast<bool>(wake_); }
 
   // Returns the events that have come since the last call, or 0 if there are none. Sets `*error` to
   // the code of the last kInterfaceError, or to 0.
   uint64_t Take(int32_t* error);
-  // Gives events back that the caller has taken but doesn't want to handle yet. The next Take
+  // Puts back events that the caller has taken but doesn't want to handle yet. The next Take
   // returns them again, together with those that have come since.
   void PutBack(uint64_t events);
 
@@ -78,9 +78,9 @@ void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
                           std::chrono::microseconds timeout);
 
 // While this object lives, `tell` is called whenever any receiver gets new events, but not when
-// somebody puts events back. So a thread that looks after a receiver can sleep until then. `tell`
-// may run on any thread, under the lock of all interface events: it does no more than wake
-// somebody.
+// somebody puts events back. A thread that handles a receiver's events can therefore sleep until
+// then. `tell` may run on any thread, under the lock of all interface events, so it must do no more
+// than wake another thread.
 class InterfaceNews {
  public:
   explicit InterfaceNews(std::function<void()> tell);
@@ -98,8 +98,8 @@ class InterfaceNews {
 // kInterfaceError. Only tests call this.
 void PostInterfaceEvents(int32_t interface_index, uint64_t events, int32_t error = 0);
 
-// Gives kEthernetLinkEvent to every receiver of an Ethernet interface, although its link may not
-// have changed. Returns -kInvalid if the interface isn't an Ethernet one.
+// Gives kEthernetLinkEvent to every receiver of an Ethernet interface, even if its link hasn't
+// changed. Returns -kInvalid if the interface isn't an Ethernet one.
 int32_t PostPlugEvent(int32_t interface_index);
 
 }  // namespace platform

@@ -1,5 +1,5 @@
 // Watches the host's interfaces and gives their events to the receivers of interface_events.h,
-// whose functions are all made of the ones here. Only the files of this folder use it.
+// whose functions all call the ones here. Only the files of this folder use it.
 #pragma once
 
 #include <map>
@@ -23,8 +23,8 @@ class InterfaceMonitor {
   void AddListener(const InterfaceNews* listener) EXCLUDES(lock_);
   void RemoveListener(const InterfaceNews* listener) EXCLUDES(lock_);
 
-  // SetInterfaceUp calls this when it has brought an interface up or down. So the receivers get the
-  // event, and any change of the link, before SetInterfaceUp returns.
+  // SetInterfaceUp calls this when it has brought an interface up or down. The receivers therefore
+  // get the event, and any change of the link, before SetInterfaceUp returns.
   void OnSwitched(int32_t interface_index, bool up) EXCLUDES(lock_);
   // Does the work of PostInterfaceEvents.
   void Post(int32_t interface_index, uint64_t events, int32_t error) EXCLUDES(lock_);
@@ -40,13 +40,13 @@ class InterfaceMonitor {
   bool Update() REQUIRES(lock_);
   // Gives events to every receiver of the interface.
   void PostLocked(int32_t interface_index, uint64_t events, int32_t error) REQUIRES(lock_);
-  // Gives events to one receiver, and tells the listeners.
+  // Gives events to one receiver, and calls the listeners.
   void Give(InterfaceEvents* receiver, uint64_t events) REQUIRES(lock_);
   // Adds events to those that the receiver can take, and makes its descriptor readable.
   static void MakePending(InterfaceEvents* receiver, uint64_t events);
 
   base::Mutex lock_;
-  // The socket on which the host tells the monitor's thread that an interface has changed. It is
+  // The socket on which the host informs the monitor's thread that an interface has changed. It is
   // open as soon as that thread runs.
   base::Descriptor changes_;
   Thread thread_;

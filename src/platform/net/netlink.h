@@ -35,8 +35,9 @@ class NetlinkRequest {
   int32_t Change(uint16_t flags = 0);
 
   // Sends the request as a question for a whole table, and calls `entry` with each message of the
-  // answer. `restart` is called before the first one. If the table changes meanwhile, everything
-  // begins again with another call of `restart`, which forgets the entries so far.
+  // answer. `restart` is called before the first one. If the table changes during the answer, the
+  // question is repeated, beginning with `restart`, which therefore has to discard the entries so
+  // far.
   int32_t Dump(const std::function<void()>& restart,
                const std::function<void(const nlmsghdr&)>& entry);
 

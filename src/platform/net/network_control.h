@@ -16,14 +16,14 @@ enum NetworkCommand : uint32_t {
   // Fills in 40 bytes: the first and the second DNS server in network order, a word whose bit 0 is
   // set if they have changed since the last reading, and zeros.
   kGetDnsServers = 2,
-  // Takes 40 bytes, of which the first 8 count: the first and the second DNS server.
+  // Takes 40 bytes, of which only the first 8 are used: the first and the second DNS server.
   kSetDnsServers = 0x20000002,
   // Fills in 4 bytes: a number that nobody can predict.
   kGetSeed = 20,
-  // Calls PostPlugEvent (interface_events.h) for the interface. The record doesn't matter.
+  // Calls PostPlugEvent (interface_events.h) for the interface. The record is ignored.
   kPlugEvent = 0x20000010,
-  // Fills in 160 bytes: a bandwidth policy. The record says which one, by its number (0 to 19) at
-  // offset 8 and its process id at 144. A policy that was never set is zeros apart from these two.
+  // Fills in 160 bytes: a bandwidth policy. The record selects it by its number (0 to 19) at offset
+  // 8 and its process id at offset 144. A policy that was never set is zeros apart from these two.
   kGetPolicy = 0x10000012,
   // Takes 160 bytes: a bandwidth policy. It is kept, but slows nothing down.
   kSetPolicy = 0x20000012,
@@ -40,8 +40,9 @@ enum NetworkCommand : uint32_t {
   kGetProcesses = 0x10000026,
 };
 
-// Carries out a NetworkCommand. `interface_index` is -1 for commands that concern no interface.
-// Returns -kInvalid if `record` has the wrong size, and -kNotSupported for any other command.
+// Carries out a NetworkCommand. `interface_index` is -1 for commands that aren't about an
+// interface. Returns -kInvalid if `record` has the wrong size, and -kNotSupported for any other
+// command.
 int32_t NetworkControl(int32_t interface_index, uint32_t command, std::span<uint8_t> record);
 
 }  // namespace platform

@@ -52,7 +52,8 @@ uint32_t FlagsOf(uint32_t host_flags) {
   return flags;
 }
 
-// Returns for how long the interface has been up, as far as this process knows: Linux doesn't tell.
+// Returns for how long the interface has been up, as far as this process knows: Linux doesn't
+// report it.
 int32_t UpSeconds(int32_t index, bool up) {
   using Clock = std::chrono::steady_clock;
   static base::Mutex lock;
@@ -224,8 +225,8 @@ int32_t DeleteInterfaceAddress(const char* name) {
   std::vector<ListedAddress> addresses;
   const int32_t result = ListAddresses(&addresses);
   if (result != 0) return result;
-  // Only the last one can go alone: with an earlier one Linux also deletes the others of its
-  // subnet.
+  // Only the last address can be deleted alone: together with an earlier one, Linux also deletes
+  // the others of its subnet.
   std::erase_if(addresses, [=](const ListedAddress& a) { return a.interface_index != index; });
   if (addresses.empty()) return OwnsNetwork() ? -kAddressNotAvailable : -kNotPermitted;
   return AddressRequest(RTM_DELADDR, index, addresses.back().address).Change();

@@ -1,10 +1,10 @@
 // Network interfaces: their state, addresses and counters. They are those of the host, with the
 // same names; only the loopback interface is called "lo0". Addresses are IPv4 in network order.
 //
-// The process changes a network only if the network belongs to it, so that it never takes the
-// host's addresses away. The setting "own_network" in device.conf names that network; lab/network
-// writes the line. In any other network all calls that change something, here and in the other
-// headers of this folder, return -kNotPermitted.
+// The process changes a network only if the network belongs to it, so that it never removes the
+// host's addresses. The setting "own_network" in device.conf names that network; lab/network writes
+// the line. In any other network all calls that change something, here and in the other headers of
+// this folder, return -kNotPermitted.
 #pragma once
 
 #include <cstdint>
@@ -49,7 +49,7 @@ enum InterfaceType : int32_t {
   kPhone = 4
 };
 
-// All about one interface. The fields whose names begin with "emulated" belong to a traffic
+// Everything about one interface. The fields whose names begin with "emulated" belong to a traffic
 // emulation that doesn't exist here. They are always 0, and so are the rates at the end.
 struct InterfaceRecord {
   char name[16];
@@ -98,14 +98,14 @@ int32_t ListInterfaces(std::span<InterfaceRecord> records);
 // Fills in the record of one interface. Returns -kNotConfigured if there is none of that name.
 int32_t GetInterface(const char* name, InterfaceRecord* record);
 // Returns the index of an interface, which is more than 0. Returns -kNotConfigured if there is none
-// of that name, and -kNoBuffers if the process can open no socket to ask the host.
+// of that name, and -kNoBuffers if the process can't open the socket with which it asks the host.
 int32_t GetInterfaceIndex(const char* name);
 // Returns the name of an interface, or an empty string if there is none of that index.
 std::string GetInterfaceName(int32_t index);
 
-// Brings an interface up or down. Down also removes its routes. If that succeeds, the receivers of
-// interface_events.h have kInterfaceUp or kInterfaceDown before the call returns, also if nothing
-// has changed. If it fails, they get no event.
+// Brings an interface up or down. Bringing it down also removes its routes. If the call succeeds,
+// the receivers of interface_events.h get kInterfaceUp or kInterfaceDown before it returns, even if
+// nothing has changed. If it fails, they get no event.
 int32_t SetInterfaceUp(const char* name, bool up);
 // Sets the size of the largest packet that the interface sends.
 int32_t SetInterfaceMtu(const char* name, int32_t mtu);
@@ -113,8 +113,8 @@ int32_t SetInterfaceMtu(const char* name, int32_t mtu);
 // Returns the netmask of the class that the address belongs to: 8, 16 or 24 bits.
 uint32_t NetmaskOfClass(uint32_t address);
 
-// Gives the interface one more address. `peer` and `broadcast` don't count if they are 0. If the
-// netmask is 0, it is that of the address's class. Adding 0.0.0.0 means "no address yet", so it
+// Gives the interface one more address. `peer` and `broadcast` are ignored if they are 0. If the
+// netmask is 0, that of the address's class is used. Adding 0.0.0.0 means "no address yet", so it
 // succeeds and changes nothing. Returns -kExists if the interface has the address already.
 int32_t AddInterfaceAddress(const char* name, const InterfaceAddress& address);
 // Removes the address that was added last. Returns -kAddressNotAvailable if there is none.

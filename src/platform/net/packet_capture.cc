@@ -50,7 +50,7 @@ int32_t NextSize(int32_t capture) {
       int64_t{recv(capture, &unused, sizeof unused, MSG_PEEK | MSG_TRUNC | MSG_DONTWAIT)}));
 }
 
-// Takes the next packet and puts it behind its header.
+// Takes the next packet, and writes its header and its bytes into `record`.
 void TakePacket(int32_t capture, uint32_t size, std::span<uint8_t> record) {
   PacketHeader header = {};
   iovec part = {record.data() + sizeof header, record.size() - sizeof header};

@@ -61,7 +61,7 @@ bool Filter(int descriptor, const sock_filter (&program)[size]) {
   return setsockopt(descriptor, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter) == 0;
 }
 
-// Lets through the whole UDP datagrams for the client's port.
+// Lets through only UDP datagrams for the client's port, and no fragments.
 constexpr sock_filter kOnlyDhcp[] = {
     BPF_STMT(BPF_LD | BPF_B | BPF_ABS, 9),  // protocol
     BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, IPPROTO_UDP, 0, 6),
@@ -76,8 +76,8 @@ constexpr sock_filter kOnlyDhcp[] = {
 constexpr sock_filter kNothing[] = {BPF_STMT(BPF_RET | BPF_K, 0)};
 
 // Opens an ordinary UDP socket beside the one for packets. It sends what isn't broadcast, and it
-// holds the port: otherwise Linux would tell every server that the port is unreachable. It receives
-// nothing, since the packets have everything.
+// occupies the port: otherwise Linux would report to every server that the port is unreachable. It
+// receives nothing, since the other socket receives everything.
 base::Descriptor OpenOrdinarySocket() {
   base::Descriptor ordinary(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
   sockaddr_in address = {};

@@ -1,8 +1,8 @@
 // Sockets below the IP layer. The DHCP client needs them, because it must send and receive while
 // its interface has no address yet. They get the packets of all interfaces.
 //
-// Event sets take such a socket as a member, and CloseSocket (socket.h) closes it. It can be opened
-// only in a network that belongs to the process (network_interface.h).
+// Such a socket can be a member of an event set, and CloseSocket (socket.h) closes it. It can be
+// opened only in a network that belongs to the process (network_interface.h).
 #pragma once
 
 #include <cstdint>
@@ -23,8 +23,8 @@ int32_t SendDhcp(int32_t socket, int32_t interface_index, uint32_t to,
 
 // Opens a socket that receives every ARP packet.
 int32_t OpenArpSocket(const char* name);
-// Asks through the interface who has the address `target`. `sender` is the address in whose name
-// the question is asked, or 0. Addresses are in network order.
+// Asks through the interface who has the address `target`. `sender` is the address that the
+// question has as its sender, or 0. Addresses are in network order.
 int32_t SendArpRequest(int32_t socket, int32_t interface_index, uint32_t sender, uint32_t target);
 
 // Reads the next packet and the index of the interface that it came in on. An ARP socket gives the

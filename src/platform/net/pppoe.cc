@@ -1,4 +1,5 @@
-// The program pppd does the work. Its log tells what it is doing, its exit status why it has ended.
+// The program pppd does the work. Its log shows what it is doing, and its exit status why it has
+// ended.
 #include "platform/net/pppoe.h"
 
 #include <arpa/inet.h>
@@ -51,7 +52,7 @@ PppoeStatus::Link LinkStatus(int exit_status) {
   }
 }
 
-// Updates the status with what a line of the log tells.
+// Updates the status with the information in a line of the log.
 void ReadLine(const std::string& line, PppoeStatus* status) {
   constexpr std::pair<std::string_view, PppoeStatus::Discovery> kSteps[] = {
       {"Timeout waiting for PADS", kAsking},
@@ -92,9 +93,9 @@ struct Pipe {
 
 std::vector<std::string> CommandOf(const PppoeSettings& settings, int password) {
   std::vector<std::string> command = {
-      // Settings that the host may have made for connections of its own are overruled here.
+      // These options override settings that the host may have for connections of its own.
       "pppd", "nodetach", "noauth", "nodefaultroute", "noipv6",
-      // If the link breaks without a word, that is noticed after half a minute.
+      // If the link breaks silently, this is noticed after half a minute.
       "lcp-echo-interval", "10", "lcp-echo-failure", "3", "plugin", "pppoe.so", settings.lower_name,
       "ifname", "pppoe0",
       // The password goes through a pipe, since every user of the host can read arguments.
@@ -141,8 +142,8 @@ class Connection {
     fcntl(log_.get(), F_SETFL, O_NONBLOCK);
     log.in = {};
 
-    // If pppd can't work at all, it ends at once. But on a busy machine even that takes its time.
-    // So first wait until it has written something, or has ended without a word.
+    // If pppd can't work at all, it ends immediately. But on a busy machine, even that takes a
+    // while, so first wait until it has written something, or has ended without output.
     pollfd first_word = {log_.get(), POLLIN, 0};
     poll(&first_word, 1, 2000);
     for (int i = 0; i < 20 && !HasEnded(); ++i) std::this_thread::sleep_for(10ms);
@@ -158,7 +159,7 @@ class Connection {
       status_.phase = kEnded;
       status_.link_status = LinkStatus(exit_status_);
     } else if (status_.phase == kConnecting && status_.peer != 0) {
-      // The addresses come a line at a time, and nothing says whether DNS servers will follow.
+      // The addresses come one line at a time, and nothing shows whether DNS servers will follow.
       std::this_thread::sleep_for(100ms);
       ReadLog();
       status_.phase = kConnected;

@@ -35,7 +35,7 @@ struct PppoeStatus {
   };
   // Why the connection ended.
   enum Link : int32_t {
-    kNoFailure = 0,  // as asked for, before there was a session, or for a reason not listed here
+    kNoFailure = 0,  // on request, before there was a session, or for a reason not listed here
     kNoAgreement = 2,
     kLoginRefused = 3,
     kLost = 4,
@@ -47,17 +47,17 @@ struct PppoeStatus {
   Link link_status = kNoFailure;
   uint32_t address = 0;          // in network order; known when `phase` is kConnected
   uint32_t peer = 0;             // in network order; known when `phase` is kConnected
-  uint32_t dns_servers[2] = {};  // in network order; zeros if the peer has named none
+  uint32_t dns_servers[2] = {};  // in network order; zeros if the peer has sent none
 };
 
-// Begins to connect, which goes on in the background. The connection lasts until StopPppoe, but no
-// longer than the thread that has called this function.
+// Begins to connect, which continues in the background. The connection lasts until StopPppoe, but
+// no longer than the thread that has called this function.
 //
 // Returns -kBusy if there is a connection already, even one that has ended by itself: StopPppoe
 // must be called first. Returns -kNoEntry if the host has no pppd, -kNotSupported if its kernel has
 // no PPP, and -kNotPermitted if the network doesn't belong to the process (network_interface.h).
 int32_t StartPppoe(const PppoeSettings& settings);
-// Tells how the connection is doing. Returns -kNotConfigured before StartPppoe and after StopPppoe.
+// Gives the state of the connection. Returns -kNotConfigured before StartPppoe and after StopPppoe.
 int32_t GetPppoeStatus(PppoeStatus* status);
 // Ends the connection and waits until its interface is gone. Returns -kNotConfigured if StartPppoe
 // hasn't been called.

@@ -9,8 +9,8 @@
 namespace platform {
 namespace {
 
-// A resolver id is an epoll set with a timer and the query's socket in it. So it is ready as soon
-// as one of them is, and can itself be a member of an event set.
+// A resolver id is an epoll set with a timer and the query's socket in it. It is therefore ready as
+// soon as one of them is, and can itself be a member of an event set.
 class ResolverId : public SocketWatcher {
  public:
   ResolverId(int32_t id, base::Descriptor timer) : id_(id), timer_(std::move(timer)) {}

@@ -5,9 +5,9 @@
 
 namespace platform {
 
-// Returns the events that a resolver id has to report, and takes those that are reported only once.
-// An event set calls this when it finds the id ready. The result is 0 if another thread that waits
-// for the same id was faster.
+// Returns the events that a resolver id has to report, and removes those that are reported only
+// once. An event set calls this when it finds the id ready. The result is 0 if another thread that
+// waits for the same id was faster.
 uint32_t TakeResolverEvents(int32_t resolver);
 
 }  // namespace platform

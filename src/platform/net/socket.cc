@@ -59,9 +59,9 @@ std::vector<iovec> Rest(std::span<const iovec> parts, size_t done) {
   return rest;
 }
 
-// Sends or receives the parts. `move` makes one call of sendmsg or recvmsg. If `wants_all`, it is
-// called until everything is moved, or until the wait for that ends. `message` has everything but
-// the parts.
+// Sends or receives the parts. `move` makes one call of sendmsg or recvmsg. If `wants_all` is true,
+// it is called until everything is moved, or until the wait for that ends. `message` has everything
+// but the parts.
 template <typename Move>
 int32_t MoveParts(SocketWait wait, msghdr* message, std::span<const iovec> parts, int32_t flags,
                   bool wants_all, Move move) {

@@ -1,9 +1,9 @@
 // Sockets, with the coprocessor's numbers for families, options and flags.
 //
 // The id of a socket is Linux's descriptor, but the platform keeps more about it: its name, its
-// mode, its time-outs and who waits for it. So use it only with the calls of this folder, and close
-// it with CloseSocket. That also closes the ids that other headers of this folder give out. Any
-// thread may call these functions, and signals never end them.
+// mode, its time-outs and who waits for it. Use it only with the functions of this folder, and
+// close it with CloseSocket, which also closes the ids that other headers of this folder return.
+// Any thread may call these functions, and signals don't interrupt them.
 //
 // By default a call waits until the socket is ready. If the socket is in non-blocking mode or the
 // call has the flag kDoNotWait, it returns -kWouldBlock instead. It also returns -kWouldBlock if
@@ -46,9 +46,9 @@ int32_t CloseSocket(int32_t socket);
 // is in report kAbortEvent once. The socket stays usable. Returns -kNothingToAbort if no call was
 // waiting and no event set or resolver id watches the socket. For a resolver id it always succeeds.
 int32_t AbortSocket(int32_t socket);
-// Does what AbortSocket does, and also ends every later wait for the socket. So the caller needn't
-// know whether the call that it wants to end has begun yet. Calls that don't have to wait still
-// work.
+// Does what AbortSocket does, and also ends every later wait for the socket. The caller therefore
+// doesn't need to know whether the call that it wants to end has begun yet. Calls that don't have
+// to wait still work.
 int32_t AbortSocketForGood(int32_t socket);
 
 int32_t Bind(int32_t socket, const SocketAddress& address);
@@ -56,9 +56,9 @@ int32_t Listen(int32_t socket, int32_t backlog);
 // Waits for a connection and returns a new socket for it, which has the same name, but not the mode
 // and the time-outs. `peer` becomes the other side's address, and may be null.
 int32_t Accept(int32_t socket, SocketAddress* peer);
-// Connects the socket. In non-blocking mode the call returns -kInProgress at once. Event sets then
-// report kWritable when the connection stands or has failed, and the option kPendingError tells
-// which of the two.
+// Connects the socket. In non-blocking mode the call returns -kInProgress immediately. Event sets
+// then report kWritable when the socket is connected or the connection has failed, and the option
+// kPendingError shows which of the two.
 int32_t Connect(int32_t socket, const SocketAddress& address);
 // Ends receiving (`how` is 0), sending (1) or both (2).
 int32_t Shutdown(int32_t socket, int32_t how);
@@ -76,7 +76,7 @@ enum MessageFlag : int32_t {
 // Sends `data` and returns how many bytes were sent. `to` is null if the socket is connected. On a
 // stream the call waits until all of the data is sent, if it may wait at all. If a time-out or an
 // abort ends it before that, it returns how many bytes were sent by then; after an abort, the next
-// call that sends then returns -kAborted. A closed connection raises no signal.
+// call that sends returns -kAborted. A closed connection raises no signal.
 int32_t Send(int32_t socket, std::span<const uint8_t> data, int32_t flags,
              const SocketAddress* to = nullptr);
 // Receives into `buffer` and returns how many bytes have come, or 0 if the peer has closed the
@@ -85,7 +85,7 @@ int32_t Send(int32_t socket, std::span<const uint8_t> data, int32_t flags,
 int32_t Receive(int32_t socket, std::span<uint8_t> buffer, int32_t flags,
                 SocketAddress* from = nullptr);
 
-// Does what Send does, with data that lie in several places.
+// Does what Send does, with data from several buffers.
 int32_t SendParts(int32_t socket, std::span<const iovec> parts, int32_t flags,
                   const SocketAddress* to = nullptr);
 // Does what Receive does, with several buffers. If `interface_index` isn't null, it becomes the
@@ -95,9 +95,9 @@ int32_t ReceiveParts(int32_t socket, std::span<const iovec> parts, int32_t flags
                      SocketAddress* from = nullptr, int32_t* interface_index = nullptr);
 
 enum class Transfer { kSend, kReceive };
-// Waits until the socket can send or receive, and returns 0 then. This is for a caller that must
-// not wait while it holds a lock: it sends or receives with kDoNotWait under the lock, and if that
-// gives -kWouldBlock, it waits here without the lock and tries again.
+// Waits until the socket can send or receive, and returns 0. This is for a caller that must not
+// wait while it holds a lock: it sends or receives with kDoNotWait under the lock, and if that
+// returns -kWouldBlock, it waits here without the lock and tries again.
 int32_t AwaitSocket(int32_t socket, Transfer transfer);
 
 enum SocketOptionLevel : int32_t { kInternetLevel = 0, kTcpLevel = 6, kSocketLevel = 0xffff };
@@ -127,11 +127,11 @@ enum SocketOption : int32_t {
 // effect.
 int32_t SetSocketOption(int32_t socket, int32_t level, int32_t option, const void* value,
                         uint32_t size);
-// Reads an option. `*size` is the room at `value` before the call, and the value's size after it.
-// Returns -kNoProtocolOption if the option isn't listed above.
+// Reads an option. `*size` is the size of the buffer before the call, and the value's size after
+// it. Returns -kNoProtocolOption if the option isn't listed above.
 int32_t GetSocketOption(int32_t socket, int32_t level, int32_t option, void* value, uint32_t* size);
 
-// All about a socket, an event set or another id of this folder. The rates are always 0.
+// Everything about a socket, an event set or another id of this folder. The rates are always 0.
 struct SocketInfo {
   char name[32];
   uint32_t reserved0;

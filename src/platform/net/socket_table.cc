@@ -74,7 +74,7 @@ int32_t SocketTable::Close(int32_t id) {
   Socket* const socket = Find(id);
   if (socket == nullptr) return -kBadDescriptor;
 
-  // As soon as the number is closed, Linux may give it to a new socket. So first wait until no call
+  // As soon as the number is closed, Linux may give it to a new socket, so first wait until no call
   // uses it any more.
   socket->closing = true;
   EndWaits(*socket, -kBadDescriptor);
@@ -92,7 +92,7 @@ int32_t SocketTable::Abort(int32_t id, bool for_good) {
   Socket* const socket = Find(id);
   if (socket == nullptr) return -kBadDescriptor;
 
-  if (socket->kind == SocketKind::kEventSet) return -kNothingToAbort;  // has AbortEventSet
+  if (socket->kind == SocketKind::kEventSet) return -kNothingToAbort;  // use AbortEventSet
 
   socket->aborted_for_good |= for_good;
   if (socket->kind == SocketKind::kPackets && socket->waiters.empty()) {

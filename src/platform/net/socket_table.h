@@ -1,9 +1,9 @@
-// What the platform keeps about each id that the headers of this folder give out. Only the files of
+// What the platform keeps about each id that the functions of this folder return. Only the files of
 // this folder use it.
 //
 // Linux's own calls never wait here, because all sockets are in its non-blocking mode. A call that
 // has to wait uses a SocketWait, which another thread can end. A call that doesn't have to wait
-// needs neither that nor the table's lock, so this costs the traffic nothing.
+// needs neither that nor the table's lock, so the table doesn't slow down the traffic.
 #pragma once
 
 #include <atomic>
@@ -30,9 +30,9 @@ enum class SocketKind : uint8_t {
   kResolver = 12
 };
 
-// An event set or a resolver id: it watches other sockets. The table tells every watcher about
-// every socket, and the watcher ignores those that it doesn't watch. All functions are called under
-// the table's lock.
+// An event set or a resolver id: it watches other sockets. The table calls every watcher for every
+// socket, and the watcher ignores those that it doesn't watch. All functions are called under the
+// table's lock.
 class SocketWatcher {
  public:
   virtual ~SocketWatcher() = default;
@@ -40,13 +40,13 @@ class SocketWatcher {
   // Returns whether this watcher watches the aborted socket.
   virtual bool OnAbort(int32_t socket) = 0;
   virtual void OnAbortWithdrawn(int32_t) {}
-  // A TCP socket has begun to connect or to listen. Until then it can't be watched (Socket::idle).
-  // Returns 0, or a negative error number if it can't be watched now.
+  // Called when a TCP socket has begun to connect or to listen. Until then it can't be watched
+  // (Socket::idle). Returns 0, or a negative error number if it can't be watched now.
   virtual int32_t OnActive(int32_t socket) = 0;
 };
 
 struct Socket {
-  // A call that waits for the socket. It lies on the stack of the waiting thread.
+  // A call that waits for the socket. It is on the stack of the waiting thread.
   struct Waiter {
     int wake;            // the descriptor that ends the wait when it becomes readable
     bool sends;          // otherwise it receives
@@ -98,7 +98,7 @@ class SocketTable {
   // Tells the watchers that a TCP socket isn't idle any more. Returns an error if one of them can't
   // watch it: its events would be missing there.
   int32_t Activate(int32_t id) EXCLUDES(lock);
-  // Removes a call from the socket's waiters. Close goes on when the last one has gone.
+  // Removes a call from the socket's waiters. Close continues when the last one has been removed.
   void Leave(Socket* socket, Socket::Waiter* waiter) REQUIRES(lock);
 
  private:
@@ -106,8 +106,8 @@ class SocketTable {
 
   std::map<int32_t, Socket> sockets_ GUARDED_BY(lock);
   std::condition_variable_any waiter_left_;
-  // How many `abort_owed` are set in all sockets. While there are none, which is nearly always so,
-  // a call needn't take the lock to find that out.
+  // How many `abort_owed` are set in all sockets. While there are none, which is nearly always the
+  // case, a call doesn't have to take the lock to find that out.
   std::atomic<int32_t> aborts_owed_ = 0;
 };
 
@@ -117,7 +117,7 @@ class SocketWait {
   enum Direction { kToSend, kToReceive };
   SocketWait(int32_t id, Direction direction) : id_(id), direction_(direction) {}
 
-  // Waits until the socket is ready, and returns 0 then: the call tries again. Otherwise returns
+  // Waits until the socket is ready, and returns 0. The call then tries again. Otherwise returns
   //
   //   -kWouldBlock      the socket is in non-blocking mode, or its time-out is over, which begins
   //                     with the first Wait

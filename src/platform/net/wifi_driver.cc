@@ -187,7 +187,7 @@ int32_t StartAccessPoint(const InterfaceRecord& interface, std::span<uint8_t> bu
 
   description.size = sizeof description;
   description.kind = WifiDescription::kAccessPoint;
-  if (description.channel == 0) description.channel = 1;  // the choice was the driver's
+  if (description.channel == 0) description.channel = 1;  // the driver has to choose
   std::ranges::copy(interface.hardware_address, description.address);
   memcpy(buffer.data(), &*settings, sizeof *settings);
   base::Lock hold(stations_lock);

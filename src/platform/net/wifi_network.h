@@ -1,4 +1,4 @@
-// The Wi-Fi networks in range. They stand in the device's file "access_points", whose form
+// The Wi-Fi networks in range. They are listed in the device's file "access_points", whose format
 // device_control.h describes. Only the files of this folder use this.
 #pragma once
 

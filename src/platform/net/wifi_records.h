@@ -1,5 +1,5 @@
-// The records of which requests to the Wi-Fi driver and its answers consist (device_control.h).
-// Numbers are little-endian, and fields that a request doesn't use are 0.
+// The records in requests to the Wi-Fi driver and in its answers (device_control.h). Numbers are
+// little-endian, and fields that a request doesn't use are 0.
 //
 // Each request begins with `sizes`: first its own size, then how many bytes the driver may write
 // back.
@@ -18,7 +18,7 @@ struct WifiName {
   uint32_t size;
   char characters[32];
 
-  // Makes a name of the first 32 characters of `text`.
+  // Creates a name from the first 32 characters of `text`.
   static WifiName Of(std::string_view text) {
     WifiName name = {static_cast<uint32_t>(std::min(text.size(), sizeof characters)), {}};
     base::CopyPadded(name.characters, text);
@@ -115,7 +115,8 @@ struct WifiScanRequest {
 static_assert(offsetof(WifiScanRequest, names) == 36 && offsetof(WifiScanRequest, elements) == 444);
 
 // The request that starts an access point. The caller puts the network's name and channel into
-// `description` (channel 0 leaves the choice to the driver). The driver gives it back complete.
+// `description` (channel 0 leaves the choice to the driver). The driver fills in the rest of
+// `description`.
 struct WifiAccessPointSettings {
   uint32_t sizes[2];
   uint32_t reserved;

@@ -227,7 +227,7 @@ TEST_F(EventSetTest, AResolverIdReportsTheConnectionOfItsQuery) {
   EXPECT_THAT(Wait(1'000'000), ElementsAre(Event{resolver, kResolverEvent, 0}));
 }
 
-// Linux refuses to watch more sockets than the user is allowed to. The caller must hear of that.
+// Linux refuses to watch more sockets than the user is allowed to. The caller must get that error.
 TEST(EventSets, NoneIsGivenOutThatWouldMissWhatItWaitsFor) {
   std::atomic<int> allowed = 0;
   const auto refuse = [&](const SystemCall&) { return allowed-- > 0 ? 0 : ENOSPC; };

@@ -164,8 +164,8 @@ TEST_F(NetworkTest, ANeighborIsDeletedOnlyOnTheInterfaceThatIsGiven) {
   EXPECT_THAT(lab::Run("ip neighbour"), testing::StartsWith("10.7.0.7 dev eth0"));
 }
 
-// Here the device owns another network than the one that the test runs in. The process would be in
-// the same position in the host's network.
+// Here the device owns a different network from the one that the test runs in. It would be the same
+// if the process ran in the host's network.
 TEST(ForeignNetworkTest, NothingChanges) {
   const TestDevice device("own_network = net:[4026531840]\n");
   const std::string before = lab::Run("ip address; ip route; ip neighbour");

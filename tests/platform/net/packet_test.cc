@@ -1,4 +1,4 @@
-// Packet sockets and captures. dnsmasq and tcpdump judge whether the packets are right.
+// Packet sockets and captures. dnsmasq and tcpdump check whether the packets are right.
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
