@@ -111,10 +111,10 @@ int32_t kroNetDhcpStop(int32_t interface);
 
 namespace net::dhcp {
 
-// Checks whether an interface's lease is still valid. This is necessary after the link was lost and
-// has come back, because there may be another network now. If the lease isn't valid there, it is
-// lost: the callback gets kLeaseLost, and the unit looks for a server again. Does nothing if there
-// is no unit, or if it has no lease.
+// Checks whether an interface's lease is still valid. Call this when a lost link has come back,
+// because it may lead to another network now. If the lease isn't valid there, it is lost: the
+// callback gets kLeaseLost, and the unit looks for a server again. Does nothing if there is no
+// unit, or if it has no lease.
 void ConfirmLease(int32_t interface);
 
 }  // namespace net::dhcp

@@ -17,8 +17,8 @@ namespace net {
 class Printout {
  public:
   [[gnu::format(printf, 2, 3)]] void Add(const char* format, ...);
-  // Begins a line that belongs to the one above it, with spaces. The caller adds the rest of the
-  // line.
+  // Adds the spaces at the beginning of a line that belongs to the one above it. The caller adds
+  // the rest of the line.
   Printout& Indent();
 
   const std::string& text() const { return text_; }

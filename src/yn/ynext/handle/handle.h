@@ -1,10 +1,10 @@
 // Handles, with which one thread can end another thread's blocking call.
 //
-// Whoever makes a blocking call passes it a Handle. While the call blocks, it attaches a scope to
-// the handle, and the scope knows how to abort the operation. Another thread can then call Cancel
-// on the handle. This aborts the operation, and the blocking call returns the code that was passed
-// to Cancel. A handle serves one call at a time. It can't be reset: once it is cancelled, every
-// later call with it fails immediately.
+// Every blocking call takes a Handle. While the call blocks, a scope is attached to the handle, and
+// the scope knows how to abort the operation. Another thread can then call Cancel on the handle.
+// This aborts the operation, and the blocking call returns the code that was passed to Cancel. A
+// handle serves one call at a time. It can't be reset: once it is cancelled, every later call with
+// it fails immediately.
 //
 // Cancel locks the handle and then its scope, and holds both locks while CancelImpl runs. The locks
 // are recursive.

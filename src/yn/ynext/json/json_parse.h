@@ -28,15 +28,16 @@ enum JsonDefKind : int32_t { kJsonMember = 1, kJsonElement = 2 };
 struct JsonDefEntry {
   int32_t kind;      // a JsonDefKind; any other number ends the level
   const char* name;  // matches without regard to case
-  // For a value that is an object. 1: the next level is for its members. 0: they are skipped.
+  // If the value is an object: 1 means that the next level is for its members, and 0 that its
+  // members are skipped.
   int32_t descend;
 };
 constexpr JsonDefEntry kJsonDefEnd = {0, "", 0};
 
 // A filter. How it matches arrays depends on their depth. At depth 0 and 1 the scalars in an array
 // are reported with the entry of the array itself. For a deeper array the next level has to have an
-// entry for elements, or one without a name; otherwise the callback hears only that the array
-// begins. An object or array that is an element of an array always needs an entry for elements.
+// entry for elements, or one without a name; otherwise only the beginning of the array is reported.
+// An object or array that is an element of an array always needs an entry for elements.
 struct JsonDef {
   const JsonDefEntry* const* levels;
   uint32_t levelCount;
@@ -105,7 +106,7 @@ struct JsonParseInfo {
 
   uint32_t depth;
   int32_t entry[kJsonMaxDepth + 1];
-  int32_t container[kJsonMaxDepth + 1];  // -1 for an object, else the array's current index
+  int32_t container[kJsonMaxDepth + 1];  // -1 for an object, or the array's current index
   bool first;                            // no object or array has come yet
   bool matched;                          // whether the last lookup has found an entry
   uint32_t skip_depth;                   // the depth inside the object or array that is skipped
