@@ -22,9 +22,10 @@ int32_t OruSourceIdentity::Recognize(const OruSourceIdentity& found) {
   if (length >= 0 && found.length >= 0 && found.length != length) {
     return found.length < length ? kSourceEndedEarly : kBadData;
   }
-  if (!validator.empty() && !NameSameVersion(validator, found.validator)) return kSourceChanged;
+  const bool named = !validator.empty() && validator != kNamelessVersion;
+  if (named && !NameSameVersion(validator, found.validator)) return kSourceChanged;
   if (length < 0) length = found.length;
-  if (validator.empty()) validator = found.validator;
+  if (!named) validator = found.validator;
   return 0;
 }
 

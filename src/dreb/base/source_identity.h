@@ -9,11 +9,15 @@
 
 namespace oru {
 
+// The validator of a version for which the server has neither a tag nor a date.
+constexpr char kNamelessVersion[] = "-";
+
 struct OruSourceIdentity {
   // The length of the whole source, or -1 while it is unknown.
   int64_t length = -1;
   // What the server calls this version of the source: its strong "ETag" with the quotes, and right
-  // behind it the "Last-Modified". One of them may be missing. Empty while the version is unknown.
+  // behind it the "Last-Modified". One of them may be missing; if both are, it is
+  // kNamelessVersion. Empty while the version is unknown.
   orustring validator = {};
 
   // Compares this source with what a server has answered. If it is the same source, as far as one

@@ -250,7 +250,10 @@ TEST_F(OnlineTest, GivesNoByteOfAnotherSource) {
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(&each - cases);
-    ScriptedServer server({Response(200, "0123456789", each.lines), each.answer});
+    ScriptedServer server([&](Peer& peer) {
+      peer.ReadRequest();
+      peer.Send(peer.number() == 0 ? Response(200, "0123456789", each.lines) : each.answer);
+    });
     OruHttpReader reader(nullptr);
     ASSERT_EQ(reader.open(server.Url().c_str()), 0);
     EXPECT_EQ(ReadAt(reader, 4, 6), each.result);

@@ -122,6 +122,14 @@ TEST_P(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
     bool arrives = false;  // all the same
   } cases[] = {
       {"breaks every 300,000 bytes", [](Answer& a) { a.cut = kCut; }, true},
+      {"breaks, and comes from two servers in turns, with tags and dates of their own",
+       [](Answer& a) {
+         a.cut = kCut;
+         a.lines.replace(0, TagOf(a).size(),
+                         a.turn % 2 == 0 ? "ETag: \"a\"\r\nLast-Modified: yesterday\r\n"
+                                         : "ETag: \"b\"\r\nLast-Modified: today\r\n");
+       },
+       true},
       {"breaks, and then ignores ranges",
        [&](Answer& a) { a.turn == 0 ? void(a.cut = kCut) : IgnoreRange(a, package_); }, true},
       {"breaks, and then gives the file's beginning as a range",

@@ -19,6 +19,7 @@ constexpr int32_t kClosed = http::kBadId;
 constexpr int32_t kNetworkWaitS = 60;
 constexpr int64_t kSkipBlockSize = 32768;
 constexpr int32_t kRangeNotSatisfiable = 416;
+constexpr int kMostStrangeAnswers = 20;
 constexpr std::pair<const char*, const char*> kHeaders[] = {
     {"Pragma", "no-cache"}, {"Cache-Control", "no-cache"}, {"Accept", "*/*"}};
 
@@ -51,6 +52,13 @@ int32_t OruHttpReader::close() {
 }
 
 int32_t OruHttpReader::reopen(int64_t offset) {
+  int32_t result = ask(offset);
+  while (result == kSourceChanged && ++strange_answers_ < kMostStrangeAnswers) result = ask(offset);
+  if (result == 0) strange_answers_ = 0;
+  return result;
+}
+
+int32_t OruHttpReader::ask(int64_t offset) {
   fail(kClosed);
   transaction_.destroy();
   offset = std::max<int64_t>(offset, 0);
@@ -133,7 +141,8 @@ orustring OruHttpReader::findValidator() const {
   };
   orustring tag = find("ETag");
   if (!tag.starts_with('"') || !tag.ends_with('"')) tag.clear();  // it may be weak: W/"a"
-  return tag + find("Last-Modified");
+  const orustring validator = tag + find("Last-Modified");
+  return validator.empty() ? kNamelessVersion : validator;
 }
 
 int32_t OruHttpReader::skip(int64_t count) {

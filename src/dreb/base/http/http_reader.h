@@ -8,6 +8,14 @@
 // (dreb/base/source_identity.h). An answer from another version is refused before the caller gets a
 // byte of it.
 //
+// A URL may lead to several servers that answer in turns, and each of them may give the same
+// version a tag and a date of its own. So if an answer seems to come from another version, the
+// reader asks again until it gets the version that it knows. After 20 such answers in a row it
+// believes that the source was replaced, and returns kSourceChanged. From then on it asks only once
+// each time, until it accepts an answer again. It can be wrong: if two servers answer in random
+// order, that happens once in a million cases. If the server whose tag it knows doesn't answer any
+// more, it always happens.
+//
 // After a failure `read` returns the same failure again, while readOffset and seek make a new
 // request. Results are those of the HTTP library and of the source's identity, and also:
 //
@@ -77,6 +85,7 @@ class OruHttpReader : public OruAbstractReader {
     OruSourceIdentity source;
   };
 
+  int32_t ask(int64_t offset);
   int32_t request(int64_t offset);
   int32_t accept(int64_t offset);
   int32_t readAnswer(Answer& answer) const;
@@ -89,10 +98,11 @@ class OruHttpReader : public OruAbstractReader {
   OruHttpTransaction transaction_;
   orustring url_;
   OruSourceIdentity source_;
-  int64_t position_ = -1;  // in the whole source; -1 when there is no response to read
-  int32_t failure_;        // why there is none
-  int64_t opened_at_ = 0;  // where in the source this response was taken up
-  int64_t end_ = -1;       // where in the source it ends; -1 if it doesn't tell
+  int64_t position_ = -1;    // in the whole source; -1 when there is no response to read
+  int32_t failure_;          // why there is none
+  int64_t opened_at_ = 0;    // where in the source this response was taken up
+  int64_t end_ = -1;         // where in the source it ends; -1 if it doesn't tell
+  int strange_answers_ = 0;  // how many in a row came from another version
 };
 
 }  // namespace oru
