@@ -8,7 +8,8 @@
 //
 // The service may publish the package anew while it is read. So before the first byte the reader
 // asks for the versions of all pieces (dreb/base/source_identity.h), and stores them with a task.
-// From then on it refuses any other version of a piece with kSourceChanged.
+// From then on it refuses any other version of a piece with kSourceChanged. This relies on the
+// service replacing all pieces on all of its servers at the same moment.
 #pragma once
 
 #include <cstdint>
@@ -80,6 +81,7 @@ class OruMultipackageReader : public OruReader {
 
   void MoveTo(uint64_t position);
   int32_t Open(Piece& piece, uint64_t position);
+  int32_t OpenPatiently(Piece& piece, uint64_t position);
   int32_t OpenCurrent();
   int32_t LearnVersionsAndOpenCurrent();
 

@@ -51,8 +51,11 @@ int32_t OruTaskPathUtil::GetBackupPath(Text path, orustring& out) {
   return Join(out, path, ".backup");
 }
 
+// The query of a URL may have slashes and dots of its own. It may also name the file:
+// "/get?file=app.pkg".
 int32_t OruTaskPathUtil::GetExtension(Text path, orustring& out) {
-  return Join(out, ExtensionOf(path));
+  const Text extension = ExtensionOf(path.substr(0, path.find('?')));
+  return Join(out, extension.empty() ? ExtensionOf(path) : extension);
 }
 
 }  // namespace oru

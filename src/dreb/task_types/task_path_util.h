@@ -48,7 +48,8 @@ class OruTaskPathUtil {
   static int32_t ChangeExtensionForFennoxBitmap(Text path, orustring& out);
   // Appends ".backup".
   static int32_t GetBackupPath(Text path, orustring& out);
-  // Gives the extension with its dot, or an empty text if the file's name has none.
+  // Gives the extension of a file, or of the file that a URL names, with its dot. `out` is empty if
+  // there is none.
   static int32_t GetExtension(Text path, orustring& out);
 };
 

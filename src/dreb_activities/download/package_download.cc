@@ -6,6 +6,7 @@
 #include "common_lib/json/no_memory.h"
 #include "common_lib/json/value.h"
 #include "dreb/base/file/file_ut.h"
+#include "dreb/base/http/http_url.h"
 #include "dreb/base/ut.h"
 #include "dreb/bdcopy/bd_copy.h"
 #include "dreb/fennox/bitmap.h"
@@ -138,7 +139,7 @@ void OruActDlPkg::forgetSource(uint32_t item) {
 // Makes the manifest of a package that lies in one file, from the package's header.
 int32_t OruActDlPkg::makeManifest(const orustring& url, orustring& manifest) {
   OruPkgInformation info;
-  int32_t result = reader_->open((url + queryFor(url)).c_str(), 0);
+  int32_t result = reader_->open(OruHttpUrl::AddQuery(url, queryFor(url)).c_str(), 0);
   if (result >= 0) result = OruYnResolver::GetPkgInfo(*reader_, info);
   if (result < 0) return result;
   return kro::Json::OrNoMemory(kNoMemory, [&] {

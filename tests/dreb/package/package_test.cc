@@ -216,6 +216,12 @@ TEST_F(SplitPackageTest, ReadsThePiecesAsOneAndOpensEachOnce) {
   EXPECT_EQ(result_, 0x8099003a);
 }
 
+TEST_F(SplitPackageTest, AddsItsQueryToThatOfAPiece) {
+  base_reader_.files["d?signature&q"] = "d";
+  reader_.AddPiece("d?signature", 1);
+  EXPECT_EQ(ReadAt(0, 1), "d");
+}
+
 TEST_F(SplitPackageTest, AShortPieceFailsAndIsOpenedAgain) {
   ASSERT_EQ(Set(), 0u);
   base_reader_.files["a?q"].resize(100);

@@ -347,6 +347,18 @@ TEST_F(PackageDownloadTest, WithAnInstallerAGameGoesFromItsManifestToItsFollowUp
   EXPECT_NE(engine_->manager().FindFennox("KXTA00001"), nullptr);
 }
 
+TEST_F(PackageDownloadTest, ItsUrlMayHaveAQueryWithAnyCharacters) {
+  fs::create_directories(Host("app/KXTA00001"));
+  for (const char* url : {"p.pkg?signature=a/b.c+d==", "get?file=p.pkg"}) {
+    fs::remove_all(InTask(""));
+    server_.Put("get", package_);
+    server_.Put("p.pkg", package_);
+    Store(NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Url(url)));
+    RunWith<InstalledGame>();
+    EXPECT_EQ(Run(), "state 3, run state 4, error 0") << url;
+  }
+}
+
 TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
   const std::string manifest = Manifest();
   const std::string length = "Content-Length: " + std::to_string(manifest.size()) + "\r\n";

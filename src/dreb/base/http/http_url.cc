@@ -33,6 +33,13 @@ orustring OruHttpUrl::decode(const char* text) {
   return decoded;
 }
 
+orustring OruHttpUrl::AddQuery(std::string_view url, std::string_view query) {
+  orustring whole(url);
+  whole += query;
+  if (!query.empty() && url.find('?') != url.npos) whole[url.size()] = '&';
+  return whole;
+}
+
 int32_t OruHttpUri::Parse(const orustring& uri, OruHttpUriElement& element) {
   return frame::OrNoMemory(kNoMemory, [&] {
     size_t size;

@@ -15,6 +15,8 @@ class OruHttpUrl {
   static orustring encode(const char* text);
   // Resolves "%" with two digits after it. Any other "%" stays as it is, and so does "+".
   static orustring decode(const char* text);
+  // Appends `query`, which is empty or begins with "?". The URL may have a query already.
+  static orustring AddQuery(std::string_view url, std::string_view query);
   // Whether a download's source is on the web. Any other source is the path of a file.
   static bool IsWeb(std::string_view source) {
     return source.starts_with("http://") || source.starts_with("https://");
