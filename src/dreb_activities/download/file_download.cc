@@ -113,8 +113,11 @@ int32_t OruActDlBasic::transferItem() {
     destination = getDstUri(values, progress_.item_index);
     if (values.result() < 0) return values.result();
   }
+  // Nothing will be read if all items are empty. So the source is asked here whether it is, too.
+  OruSourceIdentity empty = {.length = 0};
+  int32_t result = progress_.total_length > 0 ? 0 : reader_->open(source.c_str(), 0, empty);
   OruFileEx file;
-  int32_t result = file.Open(destination.c_str(), platform::kReadWrite);
+  if (result >= 0) result = file.Open(destination.c_str(), platform::kReadWrite);
   if (result >= 0 && file.SeekSet(progress_.transferred) < 0) result = kSeekFailed;
   return result < 0 ? result : copyBlocks(file, OruHttpUrl::IsWeb(source));
 }

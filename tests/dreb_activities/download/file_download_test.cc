@@ -101,8 +101,33 @@ TEST_F(SystemUpdateTest, GoesOnWhereAnOlderProgramWasStopped) {
     Store(task);
     EXPECT_EQ(Run(), kTransferred);
     EXPECT_TRUE(Holds("a", small_) && Holds("b", second));
-    EXPECT_EQ(server_.TakeRequests().size(), replaced ? 5u : 1u);
+    EXPECT_EQ(server_.TakeRequests().size(), replaced ? 24u : 1u);
   }
+}
+
+// What has been learned of the files' versions outlasts a failed request, even if the service names
+// no versions.
+TEST_F(SystemUpdateTest, ArrivesThoughEachThirdRequestFails) {
+  const SkippedPauses skipped;
+  for (const bool named : {true, false}) {
+    fs::remove_all(Host("update"));
+    Store(Update({small_, small_, small_}));
+    server_.Misbehave([named](auto& answer) {
+      if (answer.turn % 3 == 2) answer.status = 503;
+      if (!named) answer.lines.erase(0, answer.lines.find('\n') + 1);
+    });
+    EXPECT_EQ(Run(), kTransferred) << named;
+    EXPECT_THAT(server_.TakeRequests(),
+                ElementsAre("a@0", "b@0", "c@0", "c@0", "a@0", "b@0", "b@0", "c@0"));
+  }
+}
+
+TEST_F(SystemUpdateTest, AnEmptyOneIsAskedForToo) {
+  Store(Update({""}));
+  server_.Put("a", small_);
+  EXPECT_EQ(Run(), "state 0, run state 2, error 80990050");
+  server_.Put("a", "");
+  EXPECT_EQ(Run(), kTransferred);
 }
 
 TEST_F(SystemUpdateTest, AFileThatHasVanishedEndsTheTask) {
