@@ -27,10 +27,12 @@ int32_t kroDrebTerm();
 int32_t kroDrebDownloadQueryTask(uint32_t offset, uint32_t count, KroDrebTaskSubType sub_type,
                                  KroDrebTaskSortOrder order, KroDrebTaskFilter filter,
                                  uint32_t* listed, KroDrebQueryTaskResult* results);
-// Finds the download task of a patch. Returns kNotSupported for any other sub type, and
-// kBadArgument if `content_id` isn't a content id.
+// Finds the download task of a patch. If there are several, it is the first one whose id is above
+// `after`. Returns kNotSupported for any other sub type, and kBadArgument if `content_id` isn't a
+// content id.
 int32_t kroDrebDownloadFindTaskByContentId(const char* content_id, KroDrebTaskSubType sub_type,
-                                           KroDrebTaskId* task_id);
+                                           KroDrebTaskId* task_id,
+                                           KroDrebTaskId after = KRO_DREB_INVALID_TASK_ID);
 // Gives the task's title, its icon and the time of its notification. A text that the task doesn't
 // have is empty, and a long one is cut.
 int32_t kroDrebDownloadGetTaskInfo(KroDrebTaskId task_id, KroDrebDownloadTaskInfo* info);

@@ -105,14 +105,15 @@ int32_t kroDrebDownloadQueryTask(uint32_t offset, uint32_t count, KroDrebTaskSub
 }
 
 int32_t kroDrebDownloadFindTaskByContentId(const char* content_id, KroDrebTaskSubType sub_type,
-                                           KroDrebTaskId* task_id) {
+                                           KroDrebTaskId* task_id, KroDrebTaskId after) {
   if (content_id == nullptr || task_id == nullptr) return oru::kBadArgument;
   if (sub_type != KRO_DREB_TASK_SUB_TYPE_PATCH) return oru::kNotSupported;
   oru::OruTaskContentId wanted;
   if (const int32_t error = wanted.Assign(content_id); error < 0) return error;
   return oru::WithDownloads([&](const oru::OruTaskManager::Tasks& tasks) {
     const auto found = std::ranges::find_if(tasks, [&](const auto& task) {
-      return task->getSubType() == sub_type && task->content_id().IsEqual(wanted);
+      return task->id() > after && task->getSubType() == sub_type &&
+             task->content_id().IsEqual(wanted);
     });
     if (found == tasks.end()) return oru::kTaskNotFound;
     *task_id = (*found)->id();

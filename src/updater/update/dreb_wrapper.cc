@@ -39,34 +39,45 @@ class ValueReader {
   int32_t result_ = 0;
 };
 
-// Registers a download of system software, unless the engine already has one that is as new. If the
-// version of the engine's download can't be read, the new one is registered.
+// Registers a download of system software unless one of the engine's own is as new. One whose
+// version can't be read doesn't count.
 int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   std::vector<KroDrebQueryTaskResult> tasks;
   if (const int32_t result = ListSystemUpdates(&tasks)) return result;
   if (tasks.empty()) return RegisterTask();
   *held = tasks.front().task_id;
   const DiskHold disk(kModuleName);
-  uint32_t version;
-  const bool as_new = GetSdkVersion(*held, &version) == 0 && version >= task.GetSdkVersion();
-  return as_new ? 0 : RegisterTask();
+  for (const KroDrebQueryTaskResult& each : tasks) {
+    uint32_t version;
+    if (GetSdkVersion(each.task_id, &version) == 0 && version >= task.GetSdkVersion()) {
+      *held = each.task_id;
+      return 0;
+    }
+  }
+  return RegisterTask();
 }
 
-// Registers a download of a patch, unless the engine already has one that is as new. If the version
-// of the engine's download can't be read, the new one is not registered.
-int32_t RegisterPatch(const DownloadTask& task) {
-  if (task.total_size() == 0) return kBadArgument;
-  KroDrebTaskId held;
-  const int32_t result =
-      kroDrebDownloadFindTaskByContentId(task.content_id.c_str(), task.sub_type, &held);
-  if (result == oru::kTaskNotFound) return RegisterTask();
-  if (result != 0) return result;
+// Whether the patch is newer than one that the engine holds. If the version of that can't be read,
+// it isn't.
+bool IsNewerPatch(const DownloadTask& task, KroDrebTaskId held) {
   const DiskHold disk(kModuleName);
   ValueReader read(held);
   const auto version = PatchVersionNumber(read.Text(KRO_DREB_VALUE_PATCH_VERSION));
-  const bool newer =
-      read.result() == 0 && version && PatchVersionNumber(task.download_patch_version) > version;
-  return newer ? RegisterTask() : 0;
+  return read.result() == 0 && version && PatchVersionNumber(task.download_patch_version) > version;
+}
+
+// Registers a download of a patch if it is newer than all that the engine holds for the same
+// content.
+int32_t RegisterPatch(const DownloadTask& task) {
+  if (task.total_size() == 0) return kBadArgument;
+  KroDrebTaskId held = KRO_DREB_INVALID_TASK_ID;
+  int32_t result = 0;
+  while (result == 0) {
+    result =
+        kroDrebDownloadFindTaskByContentId(task.content_id.c_str(), task.sub_type, &held, held);
+    if (result == 0 && !IsNewerPatch(task, held)) return 0;
+  }
+  return result == oru::kTaskNotFound ? RegisterTask() : result;
 }
 
 }  // namespace

@@ -154,12 +154,16 @@ TEST_F(TaskManagerTest, BootsOnlyForWhatIsNewerThanTheEngineHolds) {
   const std::string unreadable = With(kContentId, "XX", "UU");
   WriteStoredTask(device_, 4, StoredPatch(kContentId, "01.05"));
   WriteStoredTask(device_, 5, StoredPatch(unreadable, "001.05"));
+  WriteStoredTask(device_, 6, StoredPatch(kContentId, "01.07"));
   Start();
 
   EXPECT_FALSE(Boots(SystemPackage({0x01700000})));
   EXPECT_EQ(held_, 1);
-  EXPECT_TRUE(Boots(SystemPackage({0x01710000}))) << "though the last task could not be restored";
+  EXPECT_FALSE(Boots(SystemPackage({0x01900000})));
+  EXPECT_EQ(held_, 2);
+  EXPECT_TRUE(Boots(SystemPackage({0x01910000}))) << "though the last task could not be restored";
   EXPECT_FALSE(Boots(Patch("01.05")));
+  EXPECT_FALSE(Boots(Patch("01.07")));
   EXPECT_TRUE(Boots(Patch("01.10")));
   EXPECT_TRUE(Boots(Patch("01.01", With(kContentId, "XX", "YY"))));
   EXPECT_FALSE(Boots(Patch("99.99", unreadable)));
