@@ -78,6 +78,10 @@ TEST_F(FileTest, FailuresSayWhereTheyHappened) {
   EXPECT_EQ(Code(OruFileUT::CreateDirectory("user/a")), 0x80990004);
   EXPECT_EQ(OruFileUT::CreateDirectory("/user/a/b/c/"), 0);
   EXPECT_EQ(Code(OruFileUT::GetFileLength("/user/a/b/c", size)), 0x80990004);
+  platform::Unmount("/user", 0);
+  platform::Mount("/user", "/dev/da0x13.crypt", platform::kMountReadOnly);
+  EXPECT_EQ(CapturedOutput([] { EXPECT_EQ(Code(OruFileUT::removeDir("/user/a")), 0x80990008); }),
+            "[DREB] ERROR [1007][624]8002001e\n");
 }
 
 TEST_F(FileTest, OnlyTheRegularFilesOfAFolderAreCarried) {

@@ -148,7 +148,9 @@ int32_t OruFileUT::DeleteFile(const char* path) {
 
 int32_t OruFileUT::removeDir(const char* path) {
   if (path == nullptr) return kBadArgument;
-  return HasType(path, S_IFDIR) ? qam::Dir::RemoveRecursive(path) : DeleteFile(path);
+  if (!HasType(path, S_IFDIR)) return DeleteFile(path);
+  if (qam::Dir::RemoveRecursive(path) == 0) return 0;
+  return Logged(kUnlink, kroKernelRmdir(path));  // this says why the folder is still there
 }
 
 int32_t OruFileUT::createDir(const char* path, uint32_t mode, bool with_parents) {

@@ -21,7 +21,7 @@ class OruFileUT {
   // Logs a failure.
   static int32_t DeleteFile(const char* path);
   // Removes a folder with all that is in it, or a file. Where a link lies, only the link is
-  // removed.
+  // removed. Logs a failure.
   static int32_t removeDir(const char* path);
 
   // Fails if the folder exists.
