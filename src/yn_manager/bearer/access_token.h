@@ -14,8 +14,8 @@ class YnAccessToken : public Object {
   YnAccessToken() = default;
   explicit YnAccessToken(const KroYnAccessToken& token) : token_(token) {}
 
-  // Gets the token from the account manager, which may have to ask the service. `handle` ends the
-  // wait. The codes are the account manager's.
+  // Gets the token from the account manager, which may have to ask a server. Cancelling `handle`
+  // ends the wait. Returns the account manager's codes.
   static int32_t GetAccessToken(Handle* handle, const YnOnlineId& user, YnAccessToken* token);
 
   const KroYnAccessToken& Get() const { return token_; }
@@ -26,8 +26,8 @@ class YnAccessToken : public Object {
   KroYnAccessToken token_ = {};
 };
 
-// Takes note of the service's answer to a request with an access token. `answer` is an HTTP status
-// or the return code of a push packet. A token that the service has refused isn't used again: the
+// Has to be called with the service's answer to a request that carried an access token. `answer` is
+// an HTTP status or the return code of a push packet. If the service has refused the token, the
 // next request gets a new one.
 void DropTokenIfRefused(const char* token, int32_t answer);
 

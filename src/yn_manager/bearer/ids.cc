@@ -19,7 +19,7 @@ int32_t User::GetUser(int32_t user_id, User* user) {
   KroUserServiceRegisteredUserIdList list;
   if (const int32_t result = kroUserServiceGetRegisteredUserIdList(&list); result < 0)
     return result;
-  // The empty entries of the list hold -1, so that must not be searched for.
+  // The empty entries of the list are -1, so a search for -1 would find one.
   if (user_id == -1 || std::ranges::count(list.user_ids, user_id) == 0) {
     return KRO_YN_EXT_ERROR_USER_NOT_FOUND;
   }
@@ -58,7 +58,7 @@ int32_t YnOnlineId::GetYnOnlineId(const User& user, YnOnlineId* id) {
 int32_t YnOnlineId::SetYnOnlineIdStr(const char* text) {
   const size_t length = strnlen(text, sizeof id_.data + 1);
   if (length > sizeof id_.data) return KRO_YN_EXT_ERROR_INVALID_ARGUMENT;
-  KroYnOnlineId id = {};  // `text` may be this id's own
+  KroYnOnlineId id = {};  // `text` may be in this object
   memcpy(id.data, text, length);
   id_ = id;
   return 0;

@@ -1,5 +1,6 @@
-// The names of users, titles and the service environment, as values. Results are 0 or negative. A
-// text that is refused changes nothing, and gives KRO_YN_EXT_ERROR_INVALID_ARGUMENT.
+// The ids of users and titles, and the name of the service environment, as value types. Results are
+// 0 or negative. A malformed text changes nothing, and the result is
+// KRO_YN_EXT_ERROR_INVALID_ARGUMENT.
 #pragma once
 
 #include <cstdint>
@@ -10,13 +11,13 @@
 
 namespace kro::yn {
 
-// One of the console's users, or nobody, whose id is -1.
+// One of the console's users, or nobody if the id is -1.
 class User : public Object {
  public:
   User() = default;
   explicit User(int32_t user_id) : user_id_(user_id) {}
 
-  // Gives KRO_YN_EXT_ERROR_USER_NOT_FOUND unless the user is registered.
+  // Returns KRO_YN_EXT_ERROR_USER_NOT_FOUND unless the user is registered.
   static int32_t GetUser(int32_t user_id, User* user);
 
   int32_t GetUserId() const { return user_id_; }
@@ -45,7 +46,7 @@ class YnOnlineId : public Object {
   bool IsEmpty() const { return id_.data[0] == '\0'; }
   void Clear() { id_ = {}; }
 
-  // Compares two ids. A KroYnOnlineId may stand on either side, since it is converted.
+  // Compares two ids. Either of them may be a KroYnOnlineId, which is converted.
   bool operator==(const YnOnlineId& other) const { return kroYnCmpOnlineId(&id_, &other.id_) == 0; }
 
  private:
@@ -67,7 +68,7 @@ class YnCommId : public Object {
   bool IsEmpty() const { return *this == YnCommId(); }
   void Clear() { id_ = {}; }
 
-  // Compares two ids. A KroYnCommunicationId may stand on either side, since it is converted.
+  // Compares two ids. Either of them may be a KroYnCommunicationId, which is converted.
   bool operator==(const YnCommId& other) const;
 
  private:

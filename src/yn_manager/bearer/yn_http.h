@@ -1,4 +1,4 @@
-// Requests to the online service in a user's name:
+// Requests to the online service on behalf of a user:
 //
 //   YnHttpTrans request(&client, user);
 //   Init(client.GetTemplate(), ...); SetRequestAccessToken; SendRequest; GetResultCode;

@@ -1,4 +1,4 @@
-// What the servers give a user.
+// What the servers issue to a user.
 #pragma once
 
 #include <cstdint>
@@ -9,8 +9,8 @@
 
 namespace KroYnManager {
 
-// Tokens, and all that is known of the account that they are for. kroYnManagerCoreGetAppAccessToken
-// gets only the tokens.
+// Tokens, and everything that is known about the account that they are for.
+// kroYnManagerCoreGetAppAccessToken gets only the tokens.
 struct Grant {
   KroYnAccessToken access_token;
   KroYnIdToken id_token;

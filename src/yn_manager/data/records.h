@@ -13,8 +13,8 @@ enum KroYnSigninState : int32_t {
   KRO_YN_SIGNIN_STATE_SIGNED_IN = 3,
 };
 
-// Tells a signed-in user who is logged in at the console from one who is not. While the main
-// processor sleeps nobody is logged in.
+// A user's sign-in state, which also shows whether a signed-in user is logged in at the console.
+// While the main processor sleeps nobody is logged in.
 enum KroYnActiveSigninState : int32_t {
   KRO_YN_ACTIVE_SIGNIN_STATE_UNKNOWN = 0,
   KRO_YN_ACTIVE_SIGNIN_STATE_NOT_SIGNED_UP = 1,
@@ -49,7 +49,7 @@ struct KroYnManagerYnEnv {
 };
 static_assert(sizeof(KroYnManagerYnEnv) == 24);
 
-// What the server said in the last exchange of a request.
+// The error that the server reported in the last exchange of a request.
 struct KroYnManagerServerError {
   int32_t is_error;
   int32_t http_status;

@@ -16,8 +16,8 @@ namespace {
 
 constexpr std::chrono::minutes kMargin{10};
 
-// Returns whether a file that couldn't be read may be readable later. One that is missing or
-// damaged stays so until the main system writes it anew, and this process doesn't run meanwhile.
+// Returns whether a file that couldn't be read may be readable later. A missing or damaged one
+// can't: only the main system writes it, and this process doesn't run while that does.
 bool MayBeReadLater(int32_t result) {
   constexpr int32_t kLasting[] = {KRO_YN_MANAGER_ERROR_FILE_SIZE, KRO_YN_MANAGER_ERROR_FILE_DIGEST,
                                   KRO_YN_MANAGER_ERROR_FILE_VERSION,
@@ -25,7 +25,7 @@ bool MayBeReadLater(int32_t result) {
   return result < 0 && std::ranges::find(kLasting, result) == std::end(kLasting);
 }
 
-// Returns until when something can be used that ends at `expiry`.
+// Returns the time until which something that expires at `expiry` is used.
 platform::Deadline LimitOf(KroRtcTick expiry) {
   KroRtcTick now;
   if (kroRtcGetCurrentNetworkTick(&now) < 0) return platform::Now();
@@ -50,8 +50,8 @@ void UserData::ReadFiles() {
   if (has_account_data_) return;
   KroYnFixedAccountInfo account;
   KroYnLanguageCode language;
-  // A file that is about another account counts as missing. Otherwise the user would go by the
-  // online id of somebody else.
+  // A file about another account is treated as missing. Otherwise the user would get somebody
+  // else's online id.
   if (store_.LoadAccountData(account, language) >= 0 && CheckAccountId(account.account_id) == 0) {
     has_account_data_ = true;
     grant_.fixed = account;

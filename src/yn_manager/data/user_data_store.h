@@ -7,11 +7,12 @@
 //   128  KroYnLanguageCode                   32  KroYnAccessToken: the refresh token
 //   192  digest of the first 184 bytes      336  digest of the first 328 bytes
 //
-// The digest is HMAC-MD5 under "account_file_key" of device.conf, in 32 upper-case hexadecimal
-// digits. The bytes in between mean nothing.
+// The digest is an HMAC-MD5 with the key "account_file_key" of device.conf, written as 32
+// upper-case hexadecimal digits. The bytes that aren't listed have no meaning.
 //
-// The main system's third file, "auth.dat", is out of the coprocessor's reach. So nothing that
-// belongs there can be kept: no single-sign-on token, no new account, no server's complaint.
+// The main system's third file, "auth.dat", is out of the coprocessor's reach. This process
+// therefore can't store what belongs there: single-sign-on tokens, new accounts, and errors that
+// servers report.
 #pragma once
 
 #include <cstdint>
@@ -27,22 +28,22 @@ inline constexpr char kDiskModule[] = "YnManager";
 
 class UserDataStore {
  public:
-  // Returns 0 or the user service's code.
+  // Returns 0 or the user service's error code.
   int32_t Init(int32_t user_id);
 
   // Returns the account id that the user service knows, or 0.
   uint64_t LoadAccountId() const;
 
-  // Reads account.dat, and holds the disk meanwhile. The file is tested for its size, its digest
-  // and its version, in this order. The outputs are written only on success, and their texts end
-  // with a NUL. The result is "no entry" only if there is no such file, or no key for it: a disk
-  // that is not there gives KRO_YN_MANAGER_ERROR_NO_DISK.
+  // Reads account.dat, and keeps the disk on while it does. The file's size, digest and version are
+  // checked in this order. The outputs are written only on success, and their texts end with a NUL.
+  // The result is "no entry" only if the file or its key is missing. If the disk is missing, it is
+  // KRO_YN_MANAGER_ERROR_NO_DISK.
   int32_t LoadAccountData(KroYnFixedAccountInfo& info, KroYnLanguageCode& language) const;
-  // Reads token.dat, with the tests and the results of LoadAccountData.
+  // Reads token.dat, with the same checks and results as LoadAccountData.
   int32_t LoadRefreshTokenData(KroYnAccessToken& token, KroYnManagerYnEnv& environment) const;
 
-  // Does what comes before a write, which is to read token.dat, and then writes nothing: this
-  // process only reads the user's files.
+  // Reads token.dat, as if to change it, but writes nothing: this process only reads the user's
+  // files.
   void StoreRefreshTokenData() const;
 
  private:

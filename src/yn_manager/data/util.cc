@@ -30,8 +30,8 @@ constexpr char kSystemScopes[] =
     "tavrik:user_get_communicationPreferences,"
     "tavrik:user_update_communicationPreferences";
 
-// Cuts `source` into the parts of a JID, and calls `use` with them. `split` is called twice: first
-// to measure, then to write.
+// Splits `source` into the parts of a JID, and calls `use` with them. `split` is called twice:
+// first to measure, then to write.
 int32_t WithJid(auto split, auto source, auto use) {
   uint32_t size = 0;
   if (split(nullptr, source, nullptr, 0, &size) < 0) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;

@@ -41,10 +41,11 @@ constexpr int32_t KRO_YN_MANAGER_ERROR_NO_ONLINE_ID = base::ErrorCode(0x80559b14
 constexpr int32_t KRO_YN_MANAGER_ERROR_REQUEST_IN_USE = base::ErrorCode(0x80559d03);
 constexpr int32_t KRO_YN_MANAGER_ERROR_TOO_MANY_REQUESTS = base::ErrorCode(0x80559d05);
 
-// Power control has no slot for the manager's name, or the disk is not mounted though it should be.
+// Power control has no slot for the manager's name, or the disk is not mounted although it should
+// be.
 constexpr int32_t KRO_YN_MANAGER_ERROR_NO_DISK = -1;
 
-// A server's own error code is added to this one, unless the authorisation server has given it.
+// A server's own error code is added to this one, unless it is the authorisation server's.
 constexpr int32_t KRO_YN_MANAGER_SERVER_ERROR_CODE = base::ErrorCode(0x82000000);
 // The authorisation server does not accept the refresh token or the password.
 constexpr int32_t KRO_YN_MANAGER_SERVER_ERROR_INVALID_GRANT = base::ErrorCode(0x82e00014);

@@ -10,7 +10,7 @@
 
 namespace KroYnManager {
 
-// Where the server sends the codes that the console asks for itself.
+// The address to which the server sends the codes that the console asks for itself.
 inline constexpr char kConsoleRedirectUri[] = "merun://local/hul";
 
 inline constexpr KroYnClientId kSystemClientId = {"00000000-0000-0000-0000-000000000000", {}};
@@ -23,9 +23,9 @@ struct Client {
 
 // Gives the client that signs users in.
 int32_t SelectSystemClient(Client& client);
-// Gives the client that refresh tokens are made for.
+// Gives the client that refresh tokens are issued to.
 int32_t SelectCoprocessorClient(Client& client);
-// Gives the client with that id. Only the one that signs users in can be found.
+// Gives the client with that id. This finds only the client that signs users in.
 int32_t FindClient(const KroYnClientId* id, Client& client);
 
 }  // namespace KroYnManager

@@ -1,6 +1,6 @@
 // The steps that operations are made of. Each step is one exchange with a server, or one question
-// to the updater. An abort of the request ends the running step, and no other one begins: the
-// result is then KRO_YN_MANAGER_ERROR_ABORTED.
+// to the updater. An abort of the request ends the current step with KRO_YN_MANAGER_ERROR_ABORTED,
+// and every later step returns that too.
 #pragma once
 
 #include <cstdint>
@@ -17,16 +17,16 @@ class Conversation {
   Conversation(const RequestList::Hold& request, KroYnManagerServerError& server_error)
       : request_(request), server_error_(server_error) {}
 
-  // Returns 1 when an update of that level is forced, and 0 when there is none.
+  // Returns 1 if an update of that level is forced, and 0 if not.
   int32_t CheckSystemUpdate(KroYnManagerSystemUpdateLevel level, const char* title_id);
-  // Gives KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED when nobody may sign in without an update.
+  // Returns KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED if nobody may sign in before an update.
   int32_t RequireCurrentSystem();
 
   int32_t Authenticate(const Client& client, const KroYnLoginId& login_id,
                        const KroYnPassword& password, KroYnSsoToken& sso_token);
   int32_t RefreshSsoToken(const Client& client, KroYnSsoToken* sso_token);
 
-  // The inputs of Authorize and AuthorizeRedirect. An empty scope counts as none.
+  // The inputs of Authorize and AuthorizeRedirect. An empty scope is the same as none.
   struct Authorization {
     const KroYnSsoToken* sso_token;
     const KroYnClientId& client_id;
@@ -42,12 +42,13 @@ class Conversation {
   // Fills the tokens of `grant`.
   int32_t GrantByRefreshToken(const Client& client, const KroYnAccessToken& refresh_token,
                               Grant& grant);
-  // Asks for the account with the tokens of `grant`, and fills the rest of it.
+  // Uses the tokens of `grant` to ask for the account, and fills the rest of `grant`.
   int32_t GetUserInfo(Grant& grant);
   int32_t GetTicket(const KroYnAccessToken* access_token, Ticket& ticket);
 
  private:
-  // Makes a `call()` that blocks. An abort of the request calls `abort()` meanwhile.
+  // Calls `call()`, which blocks. If the request is aborted while it runs, the abort calls
+  // `abort()`.
   int32_t Wait(auto abort, auto call);
   // Makes one exchange: creates a request of the token client or the account client (`Handle`), and
   // calls `call(handle, server_error)` with it.

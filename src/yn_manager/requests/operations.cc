@@ -28,12 +28,13 @@ bool MarkUsed(const Hold& hold) {
 }
 
 // Runs an operation that leaves a result of its own. `fill(Conversation&, Result&)` fills the
-// result, and nobody else sees it before that has returned.
+// result, which nobody else sees until `fill` has returned.
 template <typename Result>
 int32_t FillOwn(const Hold& hold, auto fill) {
   std::unique_ptr<Result> result = NewResult<Result>();
   if (result == nullptr) return KRO_YN_MANAGER_ERROR_OUT_OF_MEMORY;
-  // If the request still had an answer from the cache, that would be read as this operation's.
+  // If the request still had an answer from the cache, the getter would take it for this
+  // operation's.
   const bool answered = hold.With([](Request& request) { return request.result != nullptr; });
   if (answered || !MarkUsed(hold)) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
   Conversation talk(hold, result->server_error);
@@ -42,8 +43,8 @@ int32_t FillOwn(const Hold& hold, auto fill) {
   return code;
 }
 
-// Runs an operation on a login request. It fills a copy of what the request has collected so far,
-// and then gives the copy back to the request.
+// Runs an operation on a login request. It works on a copy of what the request has collected so
+// far, and then stores the copy in the request.
 template <typename Result>
 int32_t FillLogin(const Hold& hold, auto fill) {
   const std::unique_ptr<Result> copy = NewResult<Result>();
@@ -77,7 +78,7 @@ int32_t ProduceOrCollect(int32_t request_id, bool arguments_valid, auto fill) {
   });
 }
 
-// Returns an item of a result whose type is known to carry it.
+// Returns an item of a result. Compiles only if the result's type has that item.
 template <typename Item>
 Item& The(Carries<Item>& result) {
   return result.item;

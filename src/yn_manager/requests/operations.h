@@ -1,13 +1,13 @@
 // The account manager's conversations with the servers; a part of core.h.
 //
-// An operation blocks its caller and stops at the first step that fails. It stores its code on the
-// request and attaches its result, also after a failure, for the sake of the server's error. It
-// returns that code, or KRO_YN_MANAGER_ERROR_ABORTED if the request has been aborted meanwhile. A
-// request that has served an operation, or holds an answer from the cache, refuses the next until
-// its used flag is cleared.
+// An operation blocks its caller and stops at the first step that fails. It stores its result code
+// and its result object in the request, even after a failure, because the object also has the
+// server's error. It returns that code, or KRO_YN_MANAGER_ERROR_ABORTED if the request was aborted
+// while it ran. A request that has been used for an operation, or has an answer from the cache,
+// can't be used for another until its used flag is cleared.
 //
 // Before a code or an access token is asked for, the updater is asked whether the system has to be
-// updated first: KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED.
+// updated first. If so, the result is KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED.
 #pragma once
 
 #include <cstdint>
@@ -39,7 +39,8 @@ int32_t kroYnManagerCoreValidateCredential(int32_t request_id, const KroYnLoginI
 // the coprocessor if one is wanted.
 int32_t kroYnManagerCoreCheckSignin(int32_t request_id, const KroYnSsoToken* sso_token,
                                     bool with_refresh_token);
-// Gets a code. It is read through the getter, but `unused` must not be null; `scope` may be.
+// Gets a code. The getter reads it. `unused` isn't written, but must not be null; `scope` may be
+// null.
 int32_t kroYnManagerCoreGetAuthorizationCode(int32_t request_id, const KroYnSsoToken* sso_token,
                                              const KroYnClientId* client_id,
                                              const char* redirect_uri, const char* scope,
@@ -57,18 +58,19 @@ int32_t kroYnManagerCoreGetAuthorizationCodeRedirect(int32_t request_id,
 // Gets tokens for the caller's scope, as the system's client.
 int32_t kroYnManagerCoreGetAppAccessToken(int32_t request_id, const KroYnSsoToken* sso_token,
                                           const char* redirect_uri, const char* scope);
-// Gets tokens as the client with that id. It has to be the system's, since no other client's secret
-// is known. The request may have been used before. Only a login request keeps the tokens.
+// Gets tokens as the client with that id. That has to be the system's client, since no other
+// client's secret is known. The request may have been used before. Only a login request keeps the
+// tokens.
 int32_t kroYnManagerCoreGetAppAccessTokenByClientId(int32_t request_id,
                                                     const KroYnSsoToken* sso_token,
                                                     const KroYnClientId* client_id,
                                                     const char* redirect_uri, const char* scope);
-// Replaces `sso_token` by a new one, and leaves no result object.
+// Replaces `sso_token` with a new one, and leaves no result object.
 int32_t kroYnManagerCoreRefreshSsoToken(int32_t request_id, KroYnSsoToken* sso_token);
 
-// Looks for a forced update up to `level`, which is 2 or 3. `title_id` may be null. With `as_error`
-// the result is KRO_YN_MANAGER_ERROR_TITLE_SYSTEM_UPDATE_REQUIRED for an update of that very level,
-// and KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED for one of a lower level.
+// Looks for a forced update up to `level`, which is 2 or 3. `title_id` may be null. If `as_error`
+// is true, the result is KRO_YN_MANAGER_ERROR_TITLE_SYSTEM_UPDATE_REQUIRED for an update of exactly
+// that level, and KRO_YN_MANAGER_ERROR_SYSTEM_UPDATE_REQUIRED for one of a lower level.
 int32_t kroYnManagerCoreCheckSystemUpdate(int32_t request_id, KroYnManagerSystemUpdateLevel level,
                                           const char* title_id, bool as_error, bool* required,
                                           KroYnManagerSystemUpdateLevel* required_level);
@@ -80,7 +82,7 @@ int32_t kroYnManagerCoreCheckTitlePatch(int32_t request_id, const char* title_id
                                         const char* content_id, const char* version, bool as_error,
                                         bool* first, bool* second);
 int32_t kroYnManagerCorePfAuth(int32_t request_id, int32_t number);
-// Always gives KRO_YN_MANAGER_ERROR_BAD_ANSWER.
+// Always returns KRO_YN_MANAGER_ERROR_BAD_ANSWER.
 int32_t kroYnManagerCoreValidateQrCodeSession(int32_t request_id, const KroYnQrCodeSession* session,
                                               uint64_t* account_id);
 // Returns 0 and stores nothing.

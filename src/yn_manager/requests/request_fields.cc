@@ -8,8 +8,8 @@ using namespace KroYnManager;
 
 namespace {
 
-// Calls `work(item)` with an item of the login request's result. `argument` is the pointer that the
-// caller has given; null is refused.
+// Calls `work(item)` with an item of the login request's result. `argument` is the caller's
+// pointer, which must not be null.
 template <typename Item>
 int32_t WithItem(int32_t request_id, const void* argument, auto work) {
   if (argument == nullptr) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;

@@ -1,5 +1,6 @@
-// The requests by their ids. One lock covers the list and all that its requests hold. Nothing waits
-// under it, and the end of the list can't come between a look-up and the use of what it has found.
+// The requests by their ids. One lock guards the list and everything in its requests. Nothing waits
+// while it holds this lock, and a request that has been looked up can't be deleted before it is
+// used.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +29,7 @@ struct Request {
   int32_t UnlessAborted(int32_t outcome) const {
     return aborted ? KRO_YN_MANAGER_ERROR_ABORTED : outcome;
   }
-  // Stores an operation's code and its result, unless there is a result already.
+  // Stores an operation's result code and its result object, unless there already is an object.
   int32_t Attach(int32_t its_code, std::unique_ptr<KroYnManagerCoreResult> its_result);
   // Returns what a login request has collected, or null for any other request.
   KroYnManagerCoreResultLoginRequest* login_result() const;
@@ -51,7 +52,7 @@ struct Request {
 
 class RequestList {
  public:
-  // Keeps a request for an operation, also when it is deleted and its id is given out again.
+  // Keeps a request alive for an operation, even if the request is deleted and its id is reused.
   class Hold {
    public:
     auto With(auto work) const {
@@ -73,10 +74,10 @@ class RequestList {
   int32_t Create(int32_t user_id, bool is_login_request) EXCLUDES(lock_);
   int32_t Delete(int32_t id) EXCLUDES(lock_);
   int32_t AbortAll() EXCLUDES(lock_);
-  // Gives an operation a hold on the request with that id.
+  // Makes `taken` hold the request with that id.
   int32_t Take(int32_t id, Hold& taken) EXCLUDES(lock_);
 
-  // Returns `work(Request&)`, which runs under the lock.
+  // Calls `work(request)` under the lock, and returns its result.
   int32_t With(int32_t id, auto work) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     const auto found = requests_.find(id);
@@ -89,7 +90,7 @@ class RequestList {
   std::pmr::map<int32_t, std::shared_ptr<Request>> requests_ GUARDED_BY(lock_){Memory()};
 };
 
-// Returns `work(Request&)`, which runs under the lock.
+// Calls `work(request)` under the lock, and returns its result.
 int32_t WithRequest(int32_t id, auto work) { return RequestList::Get().With(id, work); }
 
 // Sets a field of the request with that id.

@@ -1,11 +1,12 @@
-// What an operation leaves on its request. Each type of result carries its own few items, all zeros
-// at first, and an item is asked for by its C++ type:
+// What an operation leaves in its request. Each type of result has a few items, which are zeros at
+// first. A caller gets an item by its C++ type:
 //
 //   auto result = KroYnManager::NewResult<KroYnManagerCoreResultUpdateAccessToken>();
-//   result->Get<KroYnManager::Grant>() = cached;  // the type is known to carry one
-//   any_result.CopyTo(grant);                     // if it carries one, and the pointer is not null
+//   result->Get<KroYnManager::Grant>() = cached;  // this type has one
+//   any_result.CopyTo(grant);                     // if it has one, and the pointer is not null
 //
-// A result has no lock: it is its maker's until it is attached, and the request list's afterwards.
+// A result has no lock. Only its creator uses it until it is attached to a request, and then the
+// request list's lock guards it.
 #pragma once
 
 #include <cstdint>
@@ -64,7 +65,7 @@ struct TitlePatch {
   bool second;
 };
 
-// Makes a result carry an item.
+// A base class that adds an item to a result.
 template <typename Item>
 struct Carries {
   Item item = {};

@@ -1,9 +1,10 @@
 // The getters, which read what the operations of operations.h have left on a request; a part of
 // core.h.
 //
-// A getter has two result codes. It stores the operation's code in `code`, and returns whether
-// there was anything to read. If the operation has failed, it returns 0 and writes nothing else.
-// Every pointer may be null. An output that the result doesn't carry is left as it is.
+// A getter has two result codes. It stores the operation's code in `code`, and returns 0 or an
+// error that shows why there is nothing to read. If the operation has failed, it returns 0 and
+// writes nothing else. Every pointer may be null. An output that the result has no item for stays
+// unchanged.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +14,13 @@
 
 namespace KroYnManager {
 
-// For getters that read the result of any operation. Login requests need them: they have one
-// result, which several operations fill.
+// For getters that read a result of any type. Login requests need them: they have one result, which
+// several operations fill.
 constexpr KroYnManagerCoreResultType kAnyResult = {};
 
 // Does what all getters have in common. `type` is the type of result that the getter reads. If the
-// request has another one, the getter returns KRO_YN_MANAGER_ERROR_INTERNAL, and if it has none,
-// `without_result`. `copy(result)` writes the outputs.
+// request has a result of another type, this returns KRO_YN_MANAGER_ERROR_INTERNAL. If it has no
+// result, this returns `without_result`. `copy(result)` writes the outputs.
 int32_t ReadResult(int32_t request_id, int32_t* code, KroYnManagerCoreResultType type,
                    int32_t without_result, auto copy) {
   return WithRequest(request_id, [&](Request& request) {

@@ -54,7 +54,7 @@ int32_t BlockingRequestMgr::BeginRequest(int32_t request_id, Request** found) {
   if (request->in_call) return KRO_YN_MANAGER_ERROR_REQUEST_IN_USE;
   request->in_call = true;
   ++request->holders;
-  // The result of the last call goes first, since it may be another user's.
+  // The result of the last call is deleted first, since it may be another user's.
   kroYnManagerCoreRequestClearUsedFlag(request_id);
   *found = request;
   return 0;

@@ -1,6 +1,6 @@
 // The request ids of yn_manager_hul.h, and the blocking calls that are made on them: a BlockingCall
-// waits until the callback of an operation says that it has ended. All calls are safe from any
-// thread that holds none of the manager's locks.
+// waits until an operation calls its callback. All calls are safe from any thread that holds none
+// of the manager's locks.
 #pragma once
 
 #include <array>
@@ -21,8 +21,8 @@ class BlockingRequestMgr {
   int32_t DeleteRequest(int32_t request_id);
   int32_t AbortRequest(int32_t request_id);
 
-  // Deletes every id, and waits until the calls on them have returned. No id is given out
-  // afterwards.
+  // Deletes every id, and waits until the calls that use them have returned. No new id can be
+  // created afterwards.
   void Term();
 
  private:
@@ -34,8 +34,8 @@ class BlockingRequestMgr {
     bool in_call = false;
     bool deleted = false;
     // How many threads use the id: the one that makes the call, and those that abort it. Until the
-    // last has finished, a deleted id is not given out again, since an abort would hit its next
-    // owner.
+    // last has finished, a deleted id is not reused, since an abort would end its next owner's
+    // call.
     int holders = 0;
     frame::EventFlag completion;
   };
@@ -55,7 +55,8 @@ class BlockingRequestMgr {
   std::array<Request, 64> requests_ GUARDED_BY(mutex_);
 };
 
-// A blocking call, from its beginning to its end. No other one can use the request id meanwhile.
+// A blocking call, from its beginning to its end. Until it ends, no other call can use the request
+// id.
 class [[nodiscard]] BlockingCall {
  public:
   BlockingCall(BlockingRequestMgr& requests, int32_t request_id)
@@ -69,7 +70,7 @@ class [[nodiscard]] BlockingCall {
   explicit operator bool() const { return error_ == 0; }
   int32_t error() const { return error_; }
 
-  // Returns the callback by which the operation ends the wait.
+  // Returns the callback with which the operation ends the wait.
   RequestCallback callback() const;
   void Wait() const;
 

@@ -6,7 +6,7 @@
 namespace KroYnManager {
 namespace {
 
-// Returns the getter's own code if that is a failure, and else the operation's code.
+// Returns the getter's own result code if it has failed, and otherwise the operation's.
 int32_t Read(auto getter, int32_t request_id, auto... outputs) {
   int32_t code = 0;
   const int32_t result = getter(request_id, &code, outputs...);
@@ -80,9 +80,10 @@ int32_t OnCredentialDone(UserContext& user, int32_t request_id) {
   return result < 0 ? result : SigninByData(user, sso_token.value, grant.fixed);
 }
 
-// Tells whether the request's last exchange has met a server in trouble. That says nothing of the
-// user, whatever error the answer names. A 410 comes from the account server itself only if its
-// body has an error number. Gateways also send it, by mistake or during maintenance.
+// Returns true if the server had trouble of its own in the request's last exchange. In that case,
+// its answer is no refusal of the user, whatever error it contains. A 410 comes from the account
+// server itself only if its body has an error number. Gateways also send it, by mistake or during
+// maintenance.
 bool HasMetServerInTrouble(int32_t request_id) {
   KroYnManagerServerError error;
   kroYnManagerCoreGetServerError(request_id, &error);

@@ -1,5 +1,5 @@
-// Completes a user's command when it has run: it stores what the server has answered in the user's
-// cache. That happens under the login service's lock.
+// Completes a command after it has run: the server's answer is stored in the user's cache. The
+// caller holds the login service's lock if the command belongs to a user.
 #pragma once
 
 #include <cstdint>
@@ -8,15 +8,15 @@
 
 namespace KroYnManager {
 
-// Says how the commands of one kind are completed.
+// Defines how the commands of one kind are completed.
 struct CommandType {
-  // Stores the answer of a command that has succeeded, and returns the outcome. Null if there is
+  // Stores the answer to a command that has succeeded, and returns the outcome. Null if there is
   // nothing to store.
   int32_t (*complete)(UserContext& user, int32_t request_id) = nullptr;
   // Whether a refusal by the server signs the user out.
   bool may_sign_out = false;
-  // Whether the command offers a password. The refusal "invalid grant" then means a wrong password,
-  // and says nothing of the user.
+  // Whether the command offers a password. If the server refuses it with "invalid grant", only the
+  // password was wrong.
   bool signs_in = false;
 };
 
@@ -30,24 +30,25 @@ extern const CommandType kCheckSigninCommand;
 extern const CommandType kBindCommand;
 extern const CommandType kPlainCommand;
 
-// Returns the outcome of a command that has ended with `result`. `user` is null for a command of no
-// user.
+// Returns the outcome of a command that has ended with `result`. `user` is null for a command that
+// belongs to no user.
 int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t request_id,
                         int32_t result);
 
-// Reads what a token exchange has left in the request, or returns why the exchange has failed.
+// Reads what a token exchange has left in the request. If the exchange has failed, returns its
+// error.
 int32_t ReadGrant(int32_t request_id, Grant& grant);
 
 // Reads the ticket, whether or not its exchange has brought tokens too.
 int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket);
 
-// Signs the user in with an account that a server has vouched for. Always fails on this processor:
+// Signs the user in with an account that a server has confirmed. Always fails on this processor:
 // the account files are read-only (user_data.h).
 int32_t SigninByData(UserContext& user, const KroYnSsoToken& sso_token,
                      const KroYnFixedAccountInfo& account);
 
-// Gives the user the account of a login request or of a bind. Always fails on this processor: the
-// account files are read-only (user_data.h).
+// Binds the account of a login request, or of a bind that has ended, to the user. Always fails on
+// this processor: the account files are read-only (user_data.h).
 int32_t BindCompleted(UserContext& user, int32_t request_id);
 
 }  // namespace KroYnManager

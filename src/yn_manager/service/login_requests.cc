@@ -17,7 +17,7 @@ int32_t GetUserOfLoginRequest(int32_t request_id, int32_t& user_id) {
   return _kroYnManagerRequestGetLocalUserId(request_id, &user_id);
 }
 
-// Does what a Begin does that works for a user in any state, and also without a user.
+// For each Begin that works with a user in any state, and even without a user.
 int32_t BeginForAnybody(const Operation& operation, auto queue) {
   int32_t user_id = kNoUser;
   const int32_t result = GetUserOfLoginRequest(operation.request_id, user_id);
@@ -51,7 +51,7 @@ int32_t CheckSignin(const Job& job) {
                                      !job.login.IsValidRefreshToken(job.user_id));
 }
 
-// Ends an operation whose output lies in the login request itself.
+// Ends an operation whose output is in the login request itself.
 int32_t EndWithField(const Operation& operation, int32_t* outcome, auto read_field) {
   return operation.End(outcome, [&](int32_t id, int32_t* code) {
     const int32_t result = kroYnManagerCoreGetResultCode(id, code);

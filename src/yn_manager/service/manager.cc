@@ -31,7 +31,7 @@ int32_t Manager::Start() {
   return workers_.Start(network_);
 }
 
-// Each step leaves nothing in the heap, and ends all those who use what the next step ends.
+// Each step frees what it has in the heap, and ends everything that uses what the next step ends.
 void Manager::Terminate() {
   callbacks.Term();
   requests.Term();

@@ -1,4 +1,4 @@
-// The one object behind the account manager's functions.
+// The single object that all functions of the account manager use.
 #pragma once
 
 #include <cstdint>
@@ -21,8 +21,8 @@ class Manager {
   int32_t Start();
   void Terminate();
 
-  // Keeps a copy of the list, in place of the last one. Without memory it throws std::bad_alloc and
-  // keeps none. After the manager's end it refuses the list.
+  // Replaces the stored list with a copy of this one. If memory is short, it throws std::bad_alloc
+  // and no list is stored. After the manager's end it fails.
   int32_t SetContentRestriction(std::span<const KroYnAgeRestriction> list);
 
  private:
@@ -31,7 +31,7 @@ class Manager {
   Network network_;
   WorkerThreadPool workers_;
   base::Mutex restrictions_mutex_;
-  // Empty after the end, which takes the heap away from under the list.
+  // Has no value after the end, which destroys the heap that the list is in.
   std::optional<std::pmr::vector<KroYnAgeRestriction>> restrictions_
       GUARDED_BY(restrictions_mutex_){std::in_place, Memory()};
 

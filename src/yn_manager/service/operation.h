@@ -11,7 +11,7 @@
 
 namespace KroYnManager {
 
-// What a command on a worker is about.
+// The user and the request that a worker's command is for.
 struct Job {
   LoginSvc& login;
   int32_t user_id;
@@ -20,8 +20,8 @@ struct Job {
 
 // One operation on one request.
 struct Operation {
-  // Finds the user whom the operation is for, and has them pass the gate. A Begin calls this first,
-  // and then queues a command or answers at once.
+  // Finds the user whom the operation is for, and checks that they pass the gate. A Begin calls
+  // this first, and then queues a command or answers at once.
   UserCall FindUser(const auto& key, Gate gate) const {
     return UserCall(login, key, gate, LoginSvc::kAlways);
   }
@@ -33,17 +33,18 @@ struct Operation {
                        [run, job = Job{login, user_id, request_id}] { return run(job); });
   }
 
-  // Ends a Begin for which the cache had the answer. `stored` is the result of putting that into
-  // the request.
+  // Ends a Begin that has found the answer in the cache. `stored` is the result of storing the
+  // answer in the request.
   int32_t AnswerAtOnce(int32_t stored) const {
     if (stored >= 0) callback(request_id, 0);
     return std::min(stored, 0);
   }
-  // Ends a Begin that has answered at once without looking for a user. It delivers the state events
-  // that wait, since no lock is held.
+  // Ends a Begin that has answered at once without looking for a user. No lock is held in that
+  // case, so it also delivers the queued state events.
   int32_t AnswerForNobody(int32_t stored) const { return login.Delivered(AnswerAtOnce(stored)); }
 
-  // Does all that an End has to do: `getter` reads the outcome and, after a success, the outputs.
+  // Does everything that an End has to do: `getter` reads the outcome and, if the operation
+  // succeeded, the outputs.
   int32_t End(int32_t* outcome, auto getter, auto... outputs) const {
     const int32_t result = getter(request_id, outcome, outputs...);
     if (result < 0) *outcome = result;
@@ -55,7 +56,7 @@ struct Operation {
   RequestCallback callback = {};  // only a Begin needs it
 };
 
-// Gives the request a result with `items`, as if an exchange had brought them.
+// Attaches a result with `items` to the request, as if an exchange had got them.
 template <typename Result, typename... Items>
 int32_t AttachResult(int32_t request_id, const Items&... items) {
   std::unique_ptr<Result> result = NewResult<Result>();
@@ -64,7 +65,7 @@ int32_t AttachResult(int32_t request_id, const Items&... items) {
   return _kroYnManagerRequestSetResult(request_id, 0, std::move(result));
 }
 
-// A command's copy of a caller's text, cut to `kLimit` characters.
+// A command's copy of a caller's text, truncated to `kLimit` characters.
 template <size_t kLimit>
 class Text {
  public:
@@ -82,7 +83,7 @@ class Text {
 using UriText = Text<2048>;
 using ScopeText = Text<1024>;
 
-// Is sent where a user's single-sign-on token belongs, which the coprocessor doesn't have
+// Sent in place of a user's single-sign-on token, which the coprocessor doesn't have
 // (user_data_store.h). Only a login request can have a real one.
 inline constexpr KroYnSsoToken kNoSsoToken = {};
 

@@ -9,16 +9,15 @@ int32_t AttachGrant(int32_t request_id, const Grant& grant) {
   return AttachResult<KroYnManagerCoreResultUpdateAccessToken>(request_id, grant);
 }
 
-// Answers from the cache if it has a token by now. A command that has waited behind another of its
-// user finds what that one has fetched.
+// Answers from the cache if it has a token by now: the user's previous command may have fetched one
+// while this command waited.
 bool AnswerFromCache(const Job& job) {
   const UserCall user(job.login, job.user_id, Gate::kTokenCached);
   return user && AttachGrant(job.request_id, user->data().grant()) >= 0 &&
          _kroYnManagerRequestSetReturnCache(job.request_id, 1) >= 0;
 }
 
-// Gets a ticket for the cached access token. If there is none, it gets a new token and a ticket for
-// that.
+// Gets a ticket for the cached access token. If there is none, gets a new token first.
 int32_t UpdateTicket(const Job& job) {
   auto* exchange = kroYnManagerCoreUpdateAccessTokenAndTicket;
   KroYnAccessToken token;

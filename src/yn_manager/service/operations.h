@@ -1,12 +1,11 @@
 // The operations for a user that may need a server.
 //
-// A Begin that returns 0 is followed by exactly one call of the operation's callback. The call
-// comes on a worker, or before the Begin returns if the cache has the answer. A Begin that refuses
-// is followed by no call.
+// If a Begin returns 0, the operation's callback is called exactly once: on a worker, or before the
+// Begin returns if the cache has the answer. If the Begin fails, the callback is never called.
 //
-// After the callback the End reads the request. It writes the operation's `outcome` and, after a
-// success, the outputs that are not null. Its own result only tells whether there was anything to
-// read.
+// After the callback, the End reads the request. It writes the operation's `outcome` and, if that
+// is a success, the outputs that are not null. Its own result only shows whether there was anything
+// to read.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +14,8 @@
 
 namespace KroYnManager {
 
-// Gets the user's tokens and all that is known of their account. The servers are always asked for
-// all of it, so every operation that wants a part of it is this one.
+// Gets the user's tokens and their account. The servers are always asked for all of that, so the
+// operations that need only a part of it are the same.
 int32_t BeginGetHulToken(const Operation& operation, const KroYnOnlineId& online_id);
 inline constexpr auto& BeginGetVariableAccountInfo = BeginGetHulToken;
 inline constexpr auto& BeginGetParentalControlInfo = BeginGetHulToken;
@@ -34,7 +33,7 @@ int32_t EndGetTicket(const Operation& operation, int32_t* outcome, Ticket* ticke
 
 int32_t BeginGetWebAppToken(const Operation& operation, const KroYnOnlineId& online_id,
                             const char* redirect_uri, const char* scope);
-// Gives only the tokens of the grant.
+// Fills only the tokens of the grant.
 int32_t EndGetWebAppToken(const Operation& operation, int32_t* outcome, Grant* grant);
 
 // `scope` may be null.
@@ -44,10 +43,11 @@ int32_t BeginGetAuthorizationCode(const Operation& operation, const KroYnOnlineI
 int32_t EndGetAuthorizationCode(const Operation& operation, int32_t* outcome,
                                 KroYnAuthorizationCode* code);
 
-// ---- What other operations are made of
+// ---- Parts of other operations
 
-// Trades the user's refresh token for an access token. A command calls it on its worker. The
-// refresh token is looked up only then, since the command before may have signed the user out.
+// Exchanges the user's refresh token for an access token. A command calls it on its worker. It
+// looks up the refresh token only at that moment, since the previous command may have signed the
+// user out.
 int32_t UpdateAccessToken(const Job& job, Gate gate = Gate::kSignedIn);
 // Queues a command that gets an authorisation code. `user_id` may be kNoUser for a login request.
 int32_t QueueAuthorizationCode(const Operation& operation, int32_t user_id,

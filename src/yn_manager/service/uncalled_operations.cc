@@ -5,8 +5,8 @@
 namespace KroYnManager {
 namespace {
 
-// Gives the cached access token, or gets a new one and caches it. The request can serve another
-// operation afterwards.
+// Gives the cached access token, or gets a new one and caches it. The request can be used for
+// another operation afterwards.
 int32_t ObtainAccessToken(const Job& job, KroYnAccessToken& token) {
   {
     const UserCall user(job.login, job.user_id, Gate::kTokenCached);

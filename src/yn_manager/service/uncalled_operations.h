@@ -1,5 +1,5 @@
 // Operations that nothing in this process begins: games and applications ask for them, and those
-// run on the main processor. operations.h says how a Begin and its End go together.
+// run on the main processor. operations.h explains how a Begin and its End work together.
 #pragma once
 
 #include <cstdint>
@@ -8,11 +8,11 @@
 
 namespace KroYnManager {
 
-// Gets new tokens for the user on a request of its own, which is deleted before the callback comes.
-// The user may be temporarily signed out.
+// Gets new tokens for the user. It creates a request for that, which is deleted before the callback
+// is called. The user may be temporarily signed out.
 int32_t BeginUpdateAccessTokenInternal(LoginSvc& login, int32_t user_id, RequestCallback callback);
 
-// Gets an authorisation code, in the form of the address that the server redirects to. `scope` and
+// Gets an authorisation code, as part of the address that the server redirects to. `scope` and
 // `state` may be null.
 int32_t BeginGetAuthorizationCodeRedirect(const Operation& operation,
                                           const KroYnOnlineId& online_id,
@@ -27,8 +27,8 @@ int32_t BeginGetGameTitleToken(const Operation& operation, const KroYnOnlineId& 
                                const KroYnTitleId& title_id, int32_t number);
 int32_t EndGetGameTitleToken(const Operation& operation, int32_t* outcome, KroYnTitleToken* token);
 
-// Looks for a system update that the title needs. If `online_id` is null, it asks nobody and finds
-// none. With `as_error`, an update that is found becomes the outcome.
+// Looks for a system update that the title needs. If `online_id` is null, it asks no server and
+// finds none. If `as_error` is true and there is an update, the outcome is an error.
 int32_t BeginCheckTitleSystemUpdate(const Operation& operation, const KroYnOnlineId* online_id,
                                     const char* title_id, bool as_error);
 int32_t EndCheckTitleSystemUpdate(const Operation& operation, int32_t* outcome,
@@ -39,7 +39,7 @@ int32_t BeginCheckTitlePatch(const Operation& operation, const KroYnOnlineId* on
                              bool as_error);
 int32_t EndCheckTitlePatch(const Operation& operation, int32_t* outcome, TitlePatch* patch);
 
-// Runs on worker 0, since it is about no user.
+// Runs on worker 0, since it belongs to no user.
 int32_t BeginPfAuth(const Operation& operation, int32_t number);
 int32_t EndPfAuth(const Operation& operation, int32_t* outcome);
 

@@ -23,7 +23,7 @@ namespace {
 
 using Pointers = std::initializer_list<const void*>;
 
-// A UserCall that first checks whether the manager runs, and whether the pointers are not null.
+// A UserCall that first checks that the manager runs and that no pointer is null.
 class [[nodiscard]] UserQuery {
  public:
   UserQuery(const auto* key, Pointers outputs, Gate gate = Gate::kAnybody,
@@ -76,8 +76,8 @@ int32_t GetParentalControl(UserContext& user, int8_t& age, KroYnParentalControlI
   return 0;
 }
 
-// Copies a ticket. `size` is the buffer's before the call and the ticket's after it. If `buffer` is
-// null, only the size is stored.
+// Copies a ticket. `*size` is the buffer's size before the call and the ticket's after it. If
+// `buffer` is null, only the size is stored.
 int32_t CopyTicket(const Ticket& ticket, char* buffer, uint32_t* size) {
   const uint32_t capacity = std::exchange(*size, ticket.size);
   if (buffer == nullptr) return 0;
@@ -111,13 +111,13 @@ int32_t Block(int32_t request_id, Pointers pointers, auto begin, auto end, auto*
   return result < 0 ? result : outcome;
 }
 
-// Binds the online id to a Begin that needs nothing else. The pointer isn't followed yet, since
-// Block first tests whether it is null.
+// Binds the online id to a Begin that needs nothing else. The pointer is dereferenced only in the
+// call, after Block has checked that it isn't null.
 auto For(auto begin, const KroYnOnlineId* online_id) {
   return [=](const Operation& operation) { return begin(operation, *online_id); };
 }
 
-// Makes a blocking call, and copies the tokens out of the grant that it brings.
+// Makes a blocking call, and copies the tokens out of the grant that it gets.
 int32_t GetTokens(int32_t request_id, const KroYnOnlineId* online_id, auto begin, auto end,
                   KroYnAccessToken* token, KroYnIdToken* id_token) {
   Grant grant;

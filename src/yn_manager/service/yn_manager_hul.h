@@ -4,14 +4,14 @@
 //   const int32_t result = kroYnManagerHulGetHulToken(request, &online_id, &token, &id_token);
 //   kroYnManagerHulDeleteRequest(request);
 //
-// One thread makes the start and the end. All other calls are safe from any thread, also from a
-// state callback.
+// One thread calls kroYnManagerHulInit and kroYnManagerHulTerm. All other calls are safe from any
+// thread, even from a state callback.
 //
 // Results are 0 or more, or a code of yn_manager_error.h. Unless its comment says otherwise, a call
-// is refused in this order: with NOT_INITIALIZED; with INVALID_ARGUMENT for a null pointer; with
-// USER_NOT_FOUND; and, where the user has to be signed in, with NOT_SIGNED_UP or SIGNED_OUT.
-// Outputs are written only on success. An online id finds only accounts of this console's service
-// environment.
+// fails with the first of these that applies: NOT_INITIALIZED; INVALID_ARGUMENT for a null pointer;
+// USER_NOT_FOUND; and, where the user has to be signed in, NOT_SIGNED_UP or SIGNED_OUT. Outputs are
+// written only on success. An online id is found only if its account belongs to this console's
+// service environment.
 #pragma once
 
 #include <cstdint>
@@ -26,27 +26,27 @@
 int32_t kroYnManagerHulInit();
 // Reads every local user's files. It is called once, and until then there are no users.
 int32_t kroYnManagerHulInitSyncUsers();
-// Aborts the blocking calls and waits for their return. A callback must not call it.
+// Aborts the blocking calls, and waits until they have returned. A callback must not call it.
 int32_t kroYnManagerHulTerm();
-// Has a worker bring the users into line with the user service's.
+// Makes a worker add and remove users, so that they match the user service's list.
 int32_t kroYnManagerHulUpdateLocalUserState();
 
 // ---- Users and their states
 
-// Counts the users who pass the filter, which is made of the bits of KroYnManagerUserFilter.
+// Counts the users who pass the filter, a combination of KroYnManagerUserFilter bits.
 int32_t kroYnManagerHulGetUserNum(int32_t filter, int32_t* count);
 // Lists up to `max` users who pass the filter, and stores their number in `count`. For a user who
 // isn't signed in, the `yn_id` and the `account_id` are zeros.
 int32_t kroYnManagerHulGetUserList(int32_t filter, KroYnManagerUserInfo* list, int32_t max,
                                    int32_t* count);
-// Leaves `logged_in` 0: only kroYnManagerHulGetUserList tells that.
+// Always sets `logged_in` to 0; only kroYnManagerHulGetUserList fills it.
 int32_t kroYnManagerHulGetUserInfo(const KroYnOnlineId* online_id, KroYnManagerUserInfo* info);
 int32_t kroYnManagerHulGetUserState(const KroYnOnlineId* online_id, KroYnActiveSigninState* state);
 int32_t kroYnManagerHulGetSigninState(int32_t user_id, KroYnSigninState* state);
 int32_t kroYnManagerHulGetActiveSigninState(int32_t user_id, KroYnActiveSigninState* state);
 // Returns 0 if the user is signed in and logged in, or if `flags` is 0. The flags (1 for signed up,
-// 2 for signed in, 4 for logged in) only choose which code a failure has. Nobody is logged in while
-// the main processor sleeps, so here every flag gives a failure.
+// 2 for signed in, 4 for logged in) only choose the error code of a failure. Nobody is logged in
+// while the main processor sleeps, so here the call fails with any flag.
 int32_t kroYnManagerHulCheckYnState(const KroYnOnlineId* online_id, int32_t flags);
 // Signs the user out until the process starts again: the user's files stay as they are.
 int32_t kroYnManagerHulSignout(int32_t user_id);
@@ -57,7 +57,7 @@ int32_t kroYnManagerHulOnlineId2UserId(const KroYnOnlineId* online_id, int32_t* 
 int32_t kroYnManagerHulYnId2UserId(const KroYnId* yn_id, int32_t* user_id);
 int32_t kroYnManagerHulAccountId2UserId(const uint64_t* account_id, int32_t* user_id);
 int32_t kroYnManagerHulMAccountId2UserId(const KroYnMAccountId* m_account_id, int32_t* user_id);
-// Tests its pointers first, also when the manager does not run.
+// Checks its pointers first, even if the manager isn't running.
 int32_t kroYnManagerHulOnlineId2YnId(const KroYnOnlineId* online_id, KroYnId* yn_id);
 // The user has to be signed in.
 int32_t kroYnManagerHulGetOnlineId(int32_t user_id, KroYnOnlineId* online_id);
@@ -71,7 +71,7 @@ int32_t kroYnManagerHulGetYnIdInternal(int32_t user_id, KroYnId* yn_id);
 // ---- The account, signed in or not
 
 int32_t kroYnManagerHulGetAccountId(const KroYnOnlineId* online_id, uint64_t* account_id);
-// Gives NOT_AVAILABLE for an account that has no such id.
+// Returns NOT_AVAILABLE for an account that has no such id.
 int32_t kroYnManagerHulGetMAccountId(const KroYnOnlineId* online_id, KroYnMAccountId* m_account_id);
 // `country` may be null.
 int32_t kroYnManagerHulGetAccountCountry(const KroYnOnlineId* online_id, KroYnCountryCode* country);
@@ -86,12 +86,12 @@ int32_t kroYnManagerHulGetAccountYnEnv(int32_t user_id, KroYnManagerYnEnv* envir
 // ---- State callbacks
 //
 // A state callback runs under none of the manager's locks, on whichever thread next leaves the
-// manager. That is a worker, or a thread that makes any call, even an abort. So a callback must not
-// make a blocking call, nor wait for a thread that calls the manager. A callback that is removed
-// may still come once, if it was being delivered.
+// manager. That is a worker, or a thread that makes any call, even an abort. A callback must
+// therefore neither make a blocking call nor wait for a thread that calls the manager. A removed
+// callback may still be called once, if an event was just being delivered.
 //
-// The calls that add one return its id, 1 to 32, or TABLE_FULL. With the user id -1, or without an
-// online id, the callback is for everybody.
+// The calls that add a callback return its id, from 1 to 32, or TABLE_FULL. If the user id is -1 or
+// the online id is null, the callback is for all users.
 
 struct KroYnManagerBeforeSignoutArg {
   KroYnOnlineId online_id;
@@ -124,49 +124,51 @@ int32_t kroYnManagerHulRemoveBeforeSignoutCallback(int32_t callback_id);
 
 // ---- From the cache, for a user who is signed in
 //
-// What expires within ten minutes counts as gone. The result is then NOT_CACHED, or NOT_AVAILABLE
-// where parental control is asked for.
+// A token or ticket that expires within ten minutes is treated as missing. If it is missing, the
+// result is NOT_CACHED, or NOT_AVAILABLE in the parental control functions.
 
 int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccessToken* token,
                                      KroYnIdToken* id_token);
-// Tells the manager that the service has refused an access token. If that is still the cached one,
-// it is dropped, and the next kroYnManagerHulGetHulToken gets a new one.
+// Has to be called when a service has refused an access token. If the token is still cached, it is
+// dropped, and the next kroYnManagerHulGetHulToken gets a new one.
 int32_t kroYnManagerHulDropHulToken(const char* token);
-// `size` is the buffer's before the call and the ticket's after it. Without a `buffer` only that
-// size is asked for.
+// `*size` is the buffer's size before the call and the ticket's after it. If `buffer` is null, only
+// the size is stored.
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size);
 int32_t kroYnManagerHulGetParentalControlInfoNB(const KroYnOnlineId* online_id, int8_t* age,
                                                 KroYnParentalControlInfo* info);
-// Gives the user's parental control data. An account that is no sub-account is never restricted, so
-// for it the call succeeds with zeros, even if nothing is cached.
+// Gives the user's parental control data. Only a sub-account can be restricted. For any other
+// account, the call succeeds and gives zeros, even if nothing is cached.
 int32_t kroYnManagerHulGetParentalControlFlag(const KroYnOnlineId* online_id,
                                               KroYnParentalControlInfo* info);
 
 // ---- Requests
 //
-// A request id serves one blocking call at a time, and any number of them in a row. Once it has
-// been to the server for a user, it serves that user alone. There are 64 ids. With an unknown id a
-// blocking call and kroYnManagerHulDeleteRequest give NOT_INITIALIZED, and all other calls
-// INVALID_ARGUMENT.
+// A request id can be used for any number of blocking calls, but only one at a time. Once a call
+// with it has needed a server, the id can only be used for that call's user. There can be 64 ids.
+// If the id is unknown, a blocking call and kroYnManagerHulDeleteRequest return NOT_INITIALIZED,
+// and all other calls return INVALID_ARGUMENT.
 
 int32_t kroYnManagerHulCreateRequest();
-// Aborts the call in flight. The id then goes when that call returns.
+// Aborts the call that is using the id, if any. In that case, the id is deleted when that call
+// returns.
 int32_t kroYnManagerHulDeleteRequest(int32_t request_id);
-// Ends the call in flight with ABORTED, and so every later one that the cache can't answer.
+// Ends the call that is using the id with ABORTED. Every later call with it returns ABORTED too,
+// unless the cache has the answer.
 int32_t kroYnManagerHulAbortRequest(int32_t request_id);
-// Gives what the server has said of the last call.
+// Gives the error that the server reported in the last call.
 int32_t kroYnManagerHulGetServerError(int32_t request_id, KroYnManagerServerError* error);
 int32_t kroYnManagerHulClearUsedFlag(int32_t request_id);
-// Sets the time-outs in microseconds. 0 leaves the HTTP client's own.
+// Sets the time-outs in microseconds. 0 means the HTTP client's own.
 int32_t kroYnManagerHulSetTimeout(int32_t request_id, int32_t resolve_retries,
                                   uint32_t resolve_timeout, uint32_t connect_timeout,
                                   uint32_t send_timeout, uint32_t receive_timeout);
 
 // ---- Blocking calls, for a user who is signed in
 //
-// Unless the cache has the answer, such a call waits for a worker to ask the updater and the
-// servers. Each of these questions has a limit of a few minutes. A server that refuses the user
-// signs them out, for a while or for good.
+// Unless the cache has the answer, such a call waits while a worker asks the updater and the
+// servers. Each of these exchanges ends after a few minutes at the latest. If a server refuses the
+// user, they are signed out, either temporarily or for good.
 
 int32_t kroYnManagerHulGetHulToken(int32_t request_id, const KroYnOnlineId* online_id,
                                    KroYnAccessToken* token, KroYnIdToken* id_token);
@@ -177,8 +179,8 @@ int32_t kroYnManagerHulUpdateHulToken(int32_t request_id, const KroYnOnlineId* o
 // signed out.
 int32_t kroYnManagerHulGetWebAppToken(int32_t request_id, const KroYnOnlineId* online_id,
                                       KroYnAccessToken* token, KroYnIdToken* id_token);
-// `size` is the buffer's before the call and the ticket's after it. If `buffer` is null or `size`
-// is 0, only the ticket's size is asked for.
+// `*size` is the buffer's size before the call and the ticket's after it. If `buffer` is null or
+// `*size` is 0, only the ticket's size is stored.
 int32_t kroYnManagerHulGetTicket(int32_t request_id, const KroYnId* yn_id, char* buffer,
                                  uint32_t* size);
 // `scope` may be null.
@@ -190,6 +192,7 @@ int32_t kroYnManagerHulGetAccountLanguage(int32_t request_id, const KroYnOnlineI
                                           KroYnLanguageCode* language);
 int32_t kroYnManagerHulGetParentalControlInfo(int32_t request_id, const KroYnOnlineId* online_id,
                                               int8_t* age, KroYnParentalControlInfo* info);
-// The user may be signed out. The coprocessor accepts no session, so the result is BAD_ANSWER.
+// The coprocessor accepts no session, so this always fails, usually with BAD_ANSWER. The user may
+// be signed out.
 int32_t kroYnManagerHulValidateQrCodeSession(int32_t request_id, int32_t user_id,
                                              const KroYnQrCodeSession* session);

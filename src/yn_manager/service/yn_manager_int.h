@@ -1,5 +1,5 @@
-// The account manager under the names that other libraries call it by. Each is the function of
-// yn_manager_hul.h whose name it shares.
+// The names that other libraries use for the account manager's functions. Each is the function in
+// yn_manager_hul.h with the same name after the prefix.
 #pragma once
 
 #include <cstdint>
@@ -46,11 +46,11 @@ inline constexpr auto& kroYnManagerIntGetAccountLanguage = kroYnManagerHulGetAcc
 inline constexpr auto& kroYnManagerIntGetParentalControlInfo =
     kroYnManagerHulGetParentalControlInfo;
 
-// Has nothing to do: this process is the system, and always in that mode.
+// Does nothing, since this process is always in system mode.
 inline void* kroYnManagerIntStartSystemMode(void* argument) { return argument; }
 inline int32_t kroYnManagerIntIsSystem() { return 1; }
 
-// Keeps a copy of the list in place of the last one, or no list if memory is short. Nothing on the
-// coprocessor is restricted by it.
+// Replaces the stored list with a copy of this one, or with no list if memory is short. It
+// restricts nothing on the coprocessor.
 int32_t _kroYnManagerIntSetContentRestriction(int8_t default_age, int32_t count,
                                               const KroYnAgeRestriction* list);

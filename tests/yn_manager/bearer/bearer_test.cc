@@ -1,4 +1,4 @@
-// Tests of requests in a user's name, with the whole account manager behind them.
+// Tests of requests on behalf of a user, with the whole account manager.
 
 #include <future>
 

@@ -1,6 +1,6 @@
-// A server on loopback that has the update list and plays the account servers. Unlike the lab's
-// online service it knows any number of accounts, and can keep an answer back until the test
-// releases it.
+// A server on loopback that serves the update list and stands in for the account servers. Unlike
+// the lab's online service, it has any number of accounts, and can hold an answer back until the
+// test releases it.
 #pragma once
 
 #include <condition_variable>
@@ -19,8 +19,8 @@ inline constexpr char kInfoPath[] = "/vl/api/v1/users/me/info";
 inline constexpr char kTicketPath[] = "/nav/auth_token";
 inline constexpr char kListPath[] = "/update/kx9/list/eu/kx9-updatelist.xml";
 
-// Returns a text that ends with an account's number in two digits. The server finds the account by
-// it.
+// Returns a text that ends with an account's number in two digits. The server uses the number to
+// find the account.
 inline std::string TokenText(std::string_view start, int number) {
   return std::string(start) + static_cast<char>('0' + number / 10) +
          static_cast<char>('0' + number % 10);
@@ -75,7 +75,7 @@ class AccountServer {
     answers_[text] = response;
   }
 
-  // Keeps back the answers to all requests that contain `text`, until Release is called.
+  // Holds back the answers to all requests that contain `text`, until Release is called.
   void Hold(std::string_view text = kTokenPath) { SetHeld(text); }
   void Release() { SetHeld({}); }
 

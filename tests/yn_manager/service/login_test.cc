@@ -30,7 +30,7 @@ class LoginTest : public ManagerTest {
 
   LoginSvc& login() { return *LoginSvc::GetInstance(); }
 
-  // Waits for the callback and returns the outcome that it is told. The End has to read the same
+  // Waits for the callback and returns the outcome that it gets. The End has to read the same
   // outcome.
   uint32_t Finish(const Operation& operation, int32_t begun, auto end, auto... outputs) {
     if (begun < 0) return begun;
@@ -199,7 +199,7 @@ TEST_F(LoginTest, ARequestThatIsDeletedOrOwnedByItsCommandGoesWithThatCommand) {
   EXPECT_EQ(NextOutcome(), 0x80559b02);
   server_.Release();
 
-  // This operation also signs a user in again who was temporarily signed out.
+  // This operation also signs in again a user who was temporarily signed out.
   login().TemporarySignout(kFirstUserId);
   EXPECT_EQ(BeginUpdateAccessTokenInternal(login(), kFirstUserId, operation.callback), 0);
   EXPECT_EQ(NextOutcome(), 0u);

@@ -1,5 +1,5 @@
-// The account manager for tests, with its servers and users who are called Alice_00, Alice_01 and
-// so on.
+// The account manager for tests, with its servers, and with users called Alice_00, Alice_01 and so
+// on.
 #pragma once
 
 #include <future>
@@ -90,8 +90,8 @@ class ManagerTest : public testing::Test {
     });
   }
 
-  // Returns an operation whose callback puts its outcome into `outcomes_`. It is for `request`, or
-  // for a new request if that is 0.
+  // Returns an operation whose callback puts its outcome into `outcomes_`. If `request` is 0, it
+  // creates a new request.
   KroYnManager::Operation NewOperation(int32_t request = 0) {
     KroYnManager::LoginSvc& login = *KroYnManager::LoginSvc::GetInstance();
     const auto note = [](int32_t, int32_t outcome, void* outcomes) {

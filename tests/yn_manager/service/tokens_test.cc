@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// Writes down, as text, what the four kinds of callback are told.
+// Records the arguments of the four kinds of callback as text.
 class Listener {
  public:
   Listener() {
@@ -243,7 +243,8 @@ TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {
   EXPECT_THAT(names.Rest(), ElementsAre("Alicia"));
 }
 
-// The update list comes over plain HTTP, so anybody on the way may have written it.
+// The update list comes over plain HTTP, so anybody along the route may have written it. It must
+// not sign users out.
 TEST_F(ManagerTest, AForcedUpdateRefusesTokensUntilTheListNoLongerAsksForIt) {
   server_.Answer(kListPath,
                  Response(200, UpdateList(R"(<force_update><system level0_system_version=)"

@@ -57,8 +57,8 @@ int32_t LoginSvc::SyncLocalUsers() {
 }
 
 int32_t LoginSvc::DoSyncLocalUsersJob() {
-  // The command lies in the manager's heap. LoginSvc::Term takes this lock before the heap goes, so
-  // the command is queued before that or not at all.
+  // The command is allocated from the manager's heap. LoginSvc::Term takes this lock before the
+  // heap is destroyed, so the command is queued before that or not at all.
   base::Lock hold(mutex_);
   if (has_ended_) return KRO_YN_MANAGER_ERROR_NOT_INITIALIZED;
   if (!has_local_users_) return 0;
@@ -202,8 +202,8 @@ int32_t LoginSvc::Add(int32_t user_id) {
   return result;
 }
 
-// Returns the result of the last user who was added or removed. A user who could not be added is
-// tried again the next time.
+// Returns the result of the last user who was added or removed. The next call tries again to add a
+// user who could not be added.
 int32_t LoginSvc::SyncWithUserService() {
   base::ScopeExit deliver([this] { callbacks_.NotifyEvents(); });
   KroUserServiceRegisteredUserIdList registered;

@@ -1,6 +1,6 @@
-// The local users: their list, the one lock under which they are read and changed, and the way from
-// a user to a command and back. Safe from any thread. The operations that may need a server stand
-// in operations.h and login_requests.h.
+// The local users: their list, the lock that guards them, and the queueing and completion of their
+// commands. Safe from any thread. The operations that may need a server are in operations.h and
+// login_requests.h.
 #pragma once
 
 #include <atomic>
@@ -24,8 +24,7 @@ using Gate = UserContext::Gate;
 
 class LoginSvc {
  public:
-  // Says when a call delivers the state events that wait: always, or only if the call isn't
-  // refused.
+  // When a call delivers the queued state events: always, or only if the call isn't refused.
   enum Events { kUnlessRefused, kAlways };
 
   // Returns the login service of the running manager, or null if none runs.
@@ -34,19 +33,19 @@ class LoginSvc {
   LoginSvc(HulCbMgr& callbacks, WorkerThreadPool& workers)
       : callbacks_(callbacks), workers_(workers) {}
 
-  // Starts the thread that tries again what has failed. Returns 0 or a kernel code.
+  // Starts the thread that repeats what has failed. Returns 0 or a kernel code.
   int32_t Start();
-  // Brings the users into line with the user service's list for the first time. It reports no
-  // failure: it is tried again until every user is there with their token.
+  // Adds the users of the user service's list. It reports no failure: a thread repeats it until all
+  // users have been added and their token files have been read.
   int32_t InitLocalUsers();
-  // Brings the users into line with the user service's list again. A user who has gone is signed
-  // out first.
+  // Adds and removes users, so that they match the user service's list again. It signs a user out
+  // before it removes them.
   int32_t SyncLocalUsers();
-  // Has worker 0 call SyncLocalUsers.
+  // Makes worker 0 call SyncLocalUsers.
   int32_t DoSyncLocalUsersJob();
-  // Adds a user whom the user service knows, unless they are there already.
+  // Adds a user whom the user service knows, unless they have been added already.
   int32_t AddUser(int32_t user_id);
-  // Removes all users, and reports no event for it. Nobody can be added afterwards.
+  // Removes all users, without any state events. Nobody can be added afterwards.
   void Term();
 
   int32_t GetUserNum(int32_t filter, int32_t& count);
@@ -56,21 +55,21 @@ class LoginSvc {
 
   int32_t IsTemporarySignout(int32_t user_id, bool& is_temporary);
   int32_t TemporarySignout(int32_t user_id);
-  // Gives NOT_AVAILABLE for a user who is signed in, but has no valid token.
+  // Returns NOT_AVAILABLE for a user who is signed in, but has no valid token.
   int32_t CheckSigninNB(const KroYnOnlineId& online_id);
   bool IsValidRefreshToken(int32_t user_id);
   int32_t GetLastAccountLanguage(const KroYnOnlineId& online_id, KroYnLanguageCode& language);
-  // Always gives 0 and NOT_AVAILABLE: the file that the flag belongs in is out of reach
-  // (user_data_store.h).
+  // Always sets `flag` to 0 and returns NOT_AVAILABLE: the file that would contain the flag is out
+  // of reach (user_data_store.h).
   int32_t GetAuthServerErrorFlag(const KroYnOnlineId& online_id, uint32_t& flag);
-  // Forgets the user's parental control data. The token that came with it goes too, so that the
-  // next request asks the server again.
+  // Drops the user's parental control data. It also drops the token that came with that, so that
+  // the next request asks the server again.
   int32_t ClearParentalControlInfo(const KroYnOnlineId& online_id);
-  // Forgets the parental control data of every user who has a sub-account.
+  // Does the same for every user whose account is a sub-account.
   int32_t ClearParentalControlInfoSubAccount();
-  // Always returns 0: the coprocessor starts no title, so any title will do.
+  // Always returns 0, whatever the title, since the coprocessor starts none.
   int32_t CheckTitleSystemUpdate(const KroYnTitleId&) { return Delivered(0); }
-  // Always returns 0: the coprocessor starts no title, so any title will do.
+  // Always returns 0, whatever the title, since the coprocessor starts none.
   int32_t CheckTitlePatch(const KroYnTitleId&) { return Delivered(0); }
 
   // ---- Requests of callers that bring their own callback
@@ -79,20 +78,20 @@ class LoginSvc {
   int32_t AbortRequest(int32_t request_id) { return workers_.Abort(request_id); }
   int32_t DeleteRequest(int32_t request_id) { return workers_.Delete(request_id); }
 
-  // Forgets an access token that the service has refused, if it is still the cached one. So the
-  // next call that needs a token gets a new one.
+  // Drops an access token that the service has refused, if it is still cached. The next call that
+  // needs a token then gets a new one.
   void DropAccessToken(std::string_view token);
 
   // ---- Commands and events
 
-  // Has a worker call `run`, and then completes the command as its type says.
+  // Makes a worker call `run`, and then complete the command as its type defines.
   int32_t Queue(const Command::Address& address, const CommandType& type, auto run) {
     return workers_.Enqueue(MakeCommand(
         address, std::move(run),
         [this, address, &type](int32_t result) { return CommandDone(address, type, result); }));
   }
 
-  // Delivers the state events that wait, and returns `result`. The caller must not hold the login
+  // Delivers the queued state events, and returns `result`. The caller must not hold the login
   // service's lock.
   int32_t Delivered(int32_t result) {
     callbacks_.NotifyEvents();
@@ -120,7 +119,7 @@ class LoginSvc {
   std::atomic<int32_t> next_internal_id_ = kFirstInternalRequestId;
   // It is recursive because a request's callback may run under it and call the login service.
   base::RecursiveMutex mutex_;
-  // Wakes the thread that tries again what has failed, because it has ended or has more to do.
+  // Wakes the thread that repeats what has failed, because it has to end or has more to do.
   platform::Condition retry_changed_;
   bool has_ended_ GUARDED_BY(mutex_) = false;
   Retry sync_retry_ GUARDED_BY(mutex_){std::chrono::seconds(1)};
@@ -128,14 +127,14 @@ class LoginSvc {
   std::pmr::list<UserContext> users_ GUARDED_BY(mutex_){Memory()};
 };
 
-// A call about one user, whom a user id, an online id, an account id or an mAccountId names:
+// A call about one user, whose `key` is a user id, an online id, an account id or an mAccountId:
 //
 //   const UserCall user(login, online_id, Gate::kSignedIn);
 //   if (!user) return user.error();
 //   token = user->data().grant().access_token;
 //
-// It finds the user under the login service's lock and has them pass the gate. It holds the lock to
-// its end, and then delivers the state events that wait.
+// It takes the login service's lock, finds the user, and checks that they pass the gate. Its
+// destructor releases the lock, and then delivers the queued state events.
 class [[nodiscard]] UserCall {
  public:
   UserCall(LoginSvc& login, const auto& key, Gate gate = Gate::kAnybody,
@@ -165,7 +164,7 @@ class [[nodiscard]] UserCall {
   int32_t error_;
 };
 
-// Returns what the lists and kroYnManagerHulGetUserInfo tell of a user.
+// Returns a user's record for the lists and for kroYnManagerHulGetUserInfo.
 KroYnManagerUserInfo Describe(UserContext& user);
 
 }  // namespace KroYnManager

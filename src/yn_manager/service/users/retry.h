@@ -1,6 +1,6 @@
-// Says when something that has failed is tried again: after a first pause, and after each further
-// failure in a row after a pause that is twice as long, up to an hour. Each pause also has a random
-// part (platform/random.h).
+// Decides when to repeat something that has failed: after a first pause, which doubles with each
+// further failure in a row, up to an hour. Each pause is also longer by a random part
+// (platform/random.h).
 #pragma once
 
 #include <algorithm>
@@ -16,15 +16,15 @@ class Retry {
  public:
   explicit Retry(std::chrono::seconds first_pause) : first_pause_(first_pause) {}
 
-  // Takes note of a failure.
+  // Has to be called after a failure. Plans the next attempt.
   void Schedule() {
     due_ = platform::After(platform::Spread(pause_));
     pause_ = std::min<std::chrono::seconds>(2 * pause_, std::chrono::hours(1));
   }
-  // Takes note of a success.
+  // Has to be called after a success.
   void Reset() { *this = Retry(first_pause_); }
 
-  // Returns when the next attempt is due, or kNever if there is nothing to try again.
+  // Returns when the next attempt is due, or kNever if there is nothing to repeat.
   platform::Deadline due() const { return due_; }
   // Returns true, once, when the next attempt is due. The caller then makes it.
   bool TakeIfDue() {

@@ -1,6 +1,7 @@
-// The callbacks for changes of a user's state, and the changes that they haven't been told of yet.
-// A change is decided under the login service's lock, where it is only queued. Whoever releases
-// that lock then delivers it. All calls are safe from any thread.
+// The callbacks for changes of a user's state, and a queue of the changes that they haven't been
+// called for yet. A change happens under the login service's lock, so it is only queued there. The
+// thread that holds the lock delivers it after releasing the lock. All calls are safe from any
+// thread.
 #pragma once
 
 #include <array>
@@ -26,18 +27,18 @@ struct StateEvent {
   std::optional<KroYnAccessToken> access_token = {};  // only for kBeforeSignout
 };
 
-// Chooses the events of one user, by user id. -1 stands for every user.
+// Accepts the events of one user, by user id. -1 accepts those of every user.
 struct ByUserId {
   bool Accepts(const StateEvent& event) const { return user_id == -1 || user_id == event.user_id; }
   int32_t user_id = -1;
 };
-// Chooses the events of one user, by online id. Without an id it stands for every user.
+// Accepts the events of one user, by online id. Without an id it accepts those of every user.
 struct ByOnlineId {
   bool Accepts(const StateEvent& event) const;
   std::optional<KroYnOnlineId> online_id;
 };
 
-// The callbacks of one kind. Their ids are their places, counted from 1.
+// The callbacks of one kind. Their ids are their positions in the table, counted from 1.
 template <typename Callback, typename Filter>
 class CallbackTable {
  public:
@@ -91,15 +92,15 @@ class CallbackTable {
 
 class HulCbMgr {
  public:
-  // Queues an event for the next NotifyEvents. At most 256 events wait: one more pushes out the
-  // oldest. An event that finds no memory is lost.
+  // Queues an event for the next NotifyEvents. At most 256 events are queued: one more replaces the
+  // oldest. If memory is short, the event is lost.
   void EnqueueEvent(const StateEvent& event);
 
-  // Delivers as many events as wait now. What its callbacks cause is left for the next call. The
-  // caller holds no lock.
+  // Delivers as many events as are queued now. Events that the callbacks cause are left for the
+  // next call. The caller must hold no lock.
   void NotifyEvents();
 
-  // Drops the events that wait, and all later ones.
+  // Drops the queued events, and all later ones.
   void Term();
 
   CallbackTable<KroYnSigninStateCallback, ByUserId> signin_state;

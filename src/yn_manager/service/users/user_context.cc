@@ -45,9 +45,9 @@ bool IsFinalRefusal(int32_t code) {
          among(KRO_YN_AUTH_SERVER_ERROR_STATUS, {410});
 }
 
-// Returns true for any other error to which a server has given a number of its own. A bare HTTP
-// status is no such error: the server may work again soon. A forced update isn't one either: the
-// list that asks for it comes over plain HTTP, so anybody may have written it.
+// Returns true for any other error that has a server's own error number. An HTTP status alone
+// doesn't count: the server may work again soon. Neither does a forced update: the list that asks
+// for it comes over plain HTTP, so anybody may have written it.
 bool IsTemporaryRefusal(int32_t code) {
   const auto within = [&](int32_t base, int32_t count) {
     return code >= base && code < base + count;
@@ -149,7 +149,7 @@ void UserContext::SignoutIfRefused(int32_t outcome) {
     TemporarySignout();
     signin_retry_.Schedule();
   } else if (temporarily_signed_out()) {
-    // The callbacks have already heard of the temporary sign-out.
+    // The callbacks were already called for the temporary sign-out.
     data_.DestroyRefreshToken();
     state_ = SIGNED_OUT_INVALID_SSO;
   } else {
@@ -176,7 +176,8 @@ void UserContext::Logout() {
   RefreshState();
 }
 
-// The cache can change only by time without a call that also sets the state.
+// Every call that changes the cache also sets the state. Only the expiry of the token needs a look
+// here.
 bool UserContext::RefreshState() {
   const int32_t token = data_.GetAccessTokenState();
   if (token == UserData::kExpired) {

@@ -1,5 +1,6 @@
 // One local user's sign-in state, and their cached data. It has no lock: every call is made under
-// the login service's lock. The events of a change are only queued here.
+// the login service's lock. The events of a change are only queued by these calls
+// (state_callbacks.h).
 //
 //                       files                first token         token expires
 //   NOT_SIGN_UP --------------> NOT_VALIDATED -----------> BG <-----------------> WAITING
@@ -22,29 +23,29 @@ namespace KroYnManager {
 
 class UserContext {
  public:
-  // The order counts: from SIGNED_IN_ACTIVE on the user is signed in.
+  // The order matters: in SIGNED_IN_ACTIVE and all later states, the user is signed in.
   enum UserSigninState : int32_t {
     NOT_SIGN_UP,
     SIGNED_OUT_INVALID_SSO,
     SIGNED_OUT_VALID_SSO,  // temporarily, so the refresh token is kept
     SIGNED_IN_ACTIVE,
     SIGNED_IN_REFRESHING_TOKEN,
-    SIGNED_IN_NETWORK_DISCONNECTED,  // nothing leads here
+    SIGNED_IN_NETWORK_DISCONNECTED,  // never reached
     SIGNED_IN_BG,
     SIGNED_IN_WAITING,
     SIGNED_IN_NOT_VALIDATED_ACTIVE,
     SIGNED_IN_NOT_VALIDATED_BG,
   };
 
-  // What an operation asks of the user. Each gate asks for more than the one before.
+  // What an operation requires of the user. Each gate requires more than the one before it.
   enum class Gate { kAnybody, kSignedUp, kSignedInOrTemporarilyOut, kSignedIn, kTokenCached };
 
   UserContext(int32_t user_id, HulCbMgr& callbacks) : user_id_(user_id), callbacks_(callbacks) {}
 
   // Reads the files and chooses the first state.
   int32_t Init();
-  // Reads the files again if the refresh token could not be read before, and chooses the state
-  // anew. Returns false if the token still can't be read.
+  // Reads the files again if the refresh token could not be read before, and chooses the first
+  // state again. Returns false if the token still can't be read.
   bool ReadMissingToken();
 
   int32_t user_id() const { return user_id_; }
@@ -57,7 +58,7 @@ class UserContext {
   //
   // Each call first brings the state up to date, since the cached token may have expired.
 
-  // Returns 0 if the user passes, and else NOT_SIGNED_UP, SIGNED_OUT or NOT_CACHED.
+  // Returns 0 if the user passes, and otherwise NOT_SIGNED_UP, SIGNED_OUT or NOT_CACHED.
   int32_t Pass(Gate gate);
   KroYnSigninState GetSigninState();
   KroYnActiveSigninState GetActiveSigninState();
@@ -66,34 +67,34 @@ class UserContext {
   // Returns null unless a valid token is cached. The grant changes with the next call that stores
   // one or signs the user out.
   const Grant* ValidGrant();
-  // Caches the grant, with which the user is signed in. The caller has checked whose account it is.
+  // Caches the grant, and signs the user in. The caller has checked that it is for the user's
+  // account.
   int32_t StoreGrant(const Grant& grant);
 
   void Signout();
   void TemporarySignout();
   // Signs the user out if that is what the failure of a command means.
   void SignoutIfRefused(int32_t outcome);
-  // Returns when a user whom the service has refused for now is to be signed in again.
+  // Returns when to sign in again a user whom the service has refused temporarily, or kNever.
   platform::Deadline next_signin() const {
     return temporarily_signed_out() ? signin_retry_.due() : platform::kNever;
   }
-  // Signs such a user in again if it is time.
+  // Signs a temporarily refused user in again if that is due.
   void SigninIfDue();
-  // Signs out a user who turns out to lack the single-sign-on token. Their other tokens stay.
+  // Signs out a user whose single-sign-on token is missing. Their other tokens stay.
   void MarkSsoTokenMissing() { ChangeState(SIGNED_OUT_INVALID_SSO); }
 
-  // Notes that the user has logged in at the console. Nothing calls it: nobody logs in while the
-  // main processor sleeps.
+  // Has to be called when the user has logged in at the console. Nothing calls it: nobody logs in
+  // while the main processor sleeps.
   void Login();
-  // Notes that the user has logged out at the console. Nothing calls it: nobody logs in while the
-  // main processor sleeps.
+  // Has to be called when the user has logged out at the console. Nothing calls it: nobody logs in
+  // while the main processor sleeps.
   void Logout();
 
  private:
   void ChooseFirstState();
   bool signed_in() const { return state_ >= SIGNED_IN_ACTIVE; }
-  // Follows the cache: if its token has expired, the state changes. Returns true if a valid token
-  // is cached.
+  // Changes the state if the cached token has expired. Returns true if a valid token is cached.
   bool RefreshState();
   void ChangeState(UserSigninState state);
   void AnnounceUserState();

@@ -1,5 +1,5 @@
-// One operation on its way through a worker. The worker's queue owns it from the moment it is
-// queued, and ends it exactly once:
+// One operation that a worker runs. As soon as it is queued, the worker's queue owns it, and ends
+// it exactly once:
 //
 //   Run on the worker, unless it is cancelled first -> Complete -> the requester's callback
 #pragma once
@@ -17,9 +17,9 @@ namespace KroYnManager {
 
 class WorkerThreadPool;
 
-// The way in which a requester hears that an operation has ended. There is one call for each
-// operation that was accepted. It may come on the requester's own thread under the login service's
-// lock, so the function only takes note.
+// The function that is called when a requester's operation has ended. It is called once for each
+// operation that was accepted. That may happen on the requester's own thread and under the login
+// service's lock, so the function must only store or signal the outcome.
 struct RequestCallback {
   void operator()(int32_t request_id, int32_t outcome) const {
     if (function != nullptr) function(request_id, outcome, argument);
@@ -32,7 +32,7 @@ struct RequestCallback {
 // The user id of a command or a request that belongs to no user.
 constexpr int32_t kNoUser = -1;
 
-// Ids from here on name work that nobody waits for. They are no requests of the list.
+// Ids from here on are for commands that nobody waits for, and that have no request in the list.
 constexpr int32_t kFirstInternalRequestId = 0x70000000;
 
 class Command : public kro::yn::WorkItem {
@@ -41,7 +41,7 @@ class Command : public kro::yn::WorkItem {
     int32_t request_id;
     int32_t user_id;
     RequestCallback callback;
-    bool owns_request = false;  // nobody else knows of the request, so it goes with the command
+    bool owns_request = false;  // nobody else has the request, so it is deleted with the command
   };
 
   explicit Command(const Address& address) : WorkItem("KroYnManagerWorkItem"), address_(address) {}
@@ -49,8 +49,8 @@ class Command : public kro::yn::WorkItem {
  private:
   friend class WorkerThreadPool;
 
-  // Turns the result of Run, or that of a cancellation, into the outcome. It is called under no
-  // lock.
+  // Turns the result of Run, or the code of a cancellation, into the outcome. No lock is held
+  // during the call.
   virtual int32_t Complete(int32_t result) = 0;
 
   void Cancel(int32_t error) final;
@@ -60,7 +60,7 @@ class Command : public kro::yn::WorkItem {
   WorkerThreadPool* pool_ = nullptr;
 };
 
-// Makes a command whose inputs are what `run` captures. Returns null without memory.
+// Makes a command whose inputs are what `run` captures. Returns null if memory is short.
 template <typename RunStep, typename CompleteStep>
 std::unique_ptr<Command> MakeCommand(const Command::Address& address, RunStep run,
                                      CompleteStep complete) {

@@ -10,8 +10,8 @@ namespace KroYnManager {
 
 class Network {
  public:
-  // Opens all of it. A failure is logged as if `function` had printed it, with its `tag`, and
-  // nothing is left open then.
+  // Opens all of it. If that fails, nothing is left open, and the failure is logged under the names
+  // `tag` and `function`.
   int32_t Open(int32_t ssl_pool_size, const char* tag, const char* function);
   void Close() { contexts_.Close(); }
 

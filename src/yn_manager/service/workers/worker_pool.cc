@@ -17,8 +17,8 @@ constexpr char kTag[] = "YnMgrWkrThread";
 constexpr int32_t kWorkerSslPoolSize = 0x28000;
 constexpr uint32_t kStackSize = 0x8000;
 
-// Gives the request to the user, unless it already is that user's. A request serves one user all
-// its life.
+// Assigns the request to the user, unless it already is that user's. It can never be used for
+// another user.
 int32_t BindRequest(int32_t request_id, int32_t user_id) {
   int32_t owner = kNoUser;
   const int32_t result = _kroYnManagerRequestGetLocalUserId(request_id, &owner);
@@ -31,8 +31,8 @@ int32_t PrepareRequest(const Address& address, const Network& network) {
   const int32_t id = address.request_id;
   if (id >= kFirstInternalRequestId) return 0;
   int32_t result = BindRequest(id, address.user_id);
-  // If the request has been aborted already, it is refused here. Otherwise it might wait behind an
-  // exchange that hangs.
+  // If the request has been aborted already, it is refused here. Otherwise its command might have
+  // to wait for another exchange that hangs.
   if (result >= 0) result = _kroYnManagerRequestCheckAbortAndCanceled(id);
   if (result < 0) return result;
   return _kroYnManagerRequestSetHttpCtxId(id, network.http_context(), network.http_template());
@@ -94,8 +94,8 @@ int32_t WorkerThreadPool::Enqueue(std::unique_ptr<Command> command) {
 }
 
 int32_t WorkerThreadPool::Abort(int32_t request_id) {
-  // The request is marked first. If its command isn't found below, it is yet to be queued, and the
-  // queueing will see the mark.
+  // The request is marked first. If its command isn't found below, it may still be queued later,
+  // and Enqueue will see the mark.
   const int32_t result = kroYnManagerCoreAbortRequest(request_id);
   kro::yn::WorkQueue* const queue = QueueOf(request_id);
   if (queue == nullptr) return result;

@@ -1,6 +1,7 @@
 // The five threads on which the manager talks to the servers. Worker 0 takes the commands that
-// belong to no user. All commands of a user go to one of the other four as long as some are
-// outstanding. So they run in order, and each finds in the cache what the one before has fetched.
+// belong to no user. While a user has unfinished commands, all new ones go to the same one of the
+// other four workers. They therefore run in order, and each finds in the cache what the previous
+// one has fetched.
 //
 // The manager's start and end call Start and Stop. All other calls are safe from any thread.
 #pragma once
@@ -20,21 +21,21 @@ namespace KroYnManager {
 class WorkerThreadPool {
  public:
   // Starts all workers. Worker 0 uses `system_network`, and each of the others opens a network of
-  // its own. After a failure Stop ends what has been started.
+  // its own. If this fails, call Stop to end what has been started.
   int32_t Start(const Network& system_network);
   // Ends every command with KRO_YN_MANAGER_ERROR_ABORTED, and then the workers.
   void Stop();
 
-  // Takes the command. One that is refused is gone, and its callback is never called. Null stands
-  // for a lack of memory.
+  // Queues the command. If this fails, the command is deleted, and its callback is never called. A
+  // null command means that there was no memory for it.
   int32_t Enqueue(std::unique_ptr<Command> command) EXCLUDES(mutex_);
 
-  // Ends the exchange that the request is making. If its command still waits, the command ends
-  // right here, on the calling thread. No later command is accepted for the request. The caller
+  // Ends the exchange that the request is making. If its command is still queued, the command ends
+  // immediately, on the calling thread. No later command is accepted for the request. The caller
   // must hold none of the manager's locks.
   int32_t Abort(int32_t request_id) EXCLUDES(mutex_);
-  // Aborts the request and deletes it. If it has a command, which still writes to the request, it
-  // is deleted together with that command.
+  // Aborts the request and deletes it. If it has a command that hasn't ended, the request is
+  // deleted at the end of that command, which still writes to it.
   int32_t Delete(int32_t request_id) EXCLUDES(mutex_);
 
  private:
@@ -47,7 +48,7 @@ class WorkerThreadPool {
   };
   static constexpr size_t kWorkers = 5;
 
-  // A command from its queueing to the end of its completion.
+  // A command, from when it is queued to the end of its completion.
   struct Job {
     const Command* command;
     size_t worker;
