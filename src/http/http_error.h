@@ -1,6 +1,6 @@
-// The HTTP library's result codes. A call also returns failures of the socket layer
-// (net/libnet/net_error.h) and of the SSL library (ssl/ssl_error.h), as they are. Names with
-// "Resolver" are failures to look up a host name.
+// The HTTP library's result codes. Calls also return failures of the socket layer
+// (net/libnet/net_error.h) and of the SSL library (ssl/ssl_error.h), unchanged. The codes that
+// begin with kResolver mean that a host name couldn't be looked up.
 #pragma once
 
 #include <cstdint>
@@ -9,10 +9,10 @@
 
 namespace http {
 
-// The id belongs to a context that has ended, or was never made.
+// The context that the id belongs to has ended, or never existed.
 constexpr int32_t kNotInitialized = base::ErrorCode(0x80431001);
-// Another request is using the connection, or the request has begun and this can't be changed any
-// more.
+// Another request is using the connection, or something can't be changed because the request has
+// already begun.
 constexpr int32_t kBusy = base::ErrorCode(0x80431021);
 // The context's memory is used up, or the caller's buffer is too small for a URL.
 constexpr int32_t kNoMemory = base::ErrorCode(0x80431022);
@@ -39,9 +39,10 @@ constexpr int32_t kTunnelRefused = base::ErrorCode(0x80431075);
 constexpr int32_t kStackTooSmall = base::ErrorCode(0x80431076);
 constexpr int32_t kAborted = base::ErrorCode(0x80431080);
 constexpr int32_t kInternalError = base::ErrorCode(0x80431081);
-// A non-blocking call isn't done yet and is to be made again. The request has not failed.
+// A non-blocking call isn't finished yet and has to be repeated. The request has not failed.
 constexpr int32_t kWouldBlock = base::ErrorCode(0x80431082);
-// The proxy could not be reached, or did not lead to the server; kroHttpGetLastErrno says why.
+// The proxy could not be reached, or did not connect to the server; kroHttpGetLastErrno gives the
+// reason.
 constexpr int32_t kProxyFailed = base::ErrorCode(0x80431084);
 constexpr int32_t kBadId = base::ErrorCode(0x80431100);
 constexpr int32_t kBufferTooSmall = base::ErrorCode(0x80431104);

@@ -1,5 +1,5 @@
 // Helpers for records whose texts are views into the bytes that a server has sent: cookies and
-// challenges. Such a record is copied together with its texts to outlive those bytes.
+// challenges. To outlive those bytes, such a record is copied together with its texts.
 #pragma once
 
 #include <cstdint>
@@ -13,13 +13,13 @@ namespace http {
 
 using OptionalText = std::optional<std::string_view>;
 
-// Whether `text` can be sent as a part of a header line without ending it.
+// Returns whether `text` can be sent as a part of a header line without ending that line.
 inline bool StaysInLine(std::string_view text) {
   return text.find_first_of(std::string_view("\r\n\0", 3)) == text.npos;
 }
 
-// Returns how many characters the texts of `record` have together. `members` lists them as pointers
-// to its OptionalText members.
+// Returns how many characters the texts of `record` have together. `members` lists the texts as
+// pointers to OptionalText members.
 size_t LengthOfTexts(const auto& record, const auto& members) {
   size_t length = 0;
   for (const auto member : members) length += (record.*member).value_or("").size();
@@ -27,7 +27,8 @@ size_t LengthOfTexts(const auto& record, const auto& members) {
 }
 
 // Copies the texts of `record` into one block, lets `record` refer to the copies, and returns the
-// block, which the caller keeps. `members` lists the texts as pointers to OptionalText members.
+// block, which the caller must keep as long as `record`. `members` lists the texts as pointers to
+// OptionalText members.
 std::pmr::vector<char> KeepTexts(auto& record, const auto& members,
                                  std::pmr::memory_resource* memory) {
   std::pmr::vector<char> block(LengthOfTexts(record, members), memory);

@@ -2,11 +2,11 @@
 // where they apply.
 //
 // When a request answers a challenge, it adds an entry for its credentials and holds it until the
-// next response tells whether the server has accepted them. Once they have been accepted, later
+// next response shows whether the server has accepted them. Once they have been accepted, later
 // requests send them without being asked. An entry is never deleted while a request holds it.
 //
-// Any thread may call all functions. They throw std::bad_alloc if there is no memory. Results are
-// in http/http_error.h.
+// Any thread may call any function. They throw std::bad_alloc if there is no memory. Results are in
+// http/http_error.h.
 #pragma once
 
 #include <array>
@@ -40,7 +40,7 @@ struct AuthMarks {
   };
 
   Status status = kUnregistered;
-  bool save = false;  // the entry is a part of exports
+  bool save = false;  // exports include the entry
 };
 
 class AuthCache {
@@ -48,7 +48,8 @@ class AuthCache {
   using Entries = std::pmr::list<Entry>;
 
  public:
-  // Holds one entry, or none. One thread at a time uses it, and the cache outlives it.
+  // Holds one entry, or none. Only one thread at a time may use a Hold, and the cache must outlive
+  // it.
   class Hold {
    public:
     Hold() = default;
@@ -58,19 +59,19 @@ class AuthCache {
 
     explicit operator bool() const { return cache_ != nullptr; }
 
-    // Writes the header value that sends the entry's credentials, by createAuthValue. There must be
-    // an entry.
+    // Writes the value of the header line that sends the entry's credentials (createAuthValue).
+    // There must be an entry.
     int32_t CreateValue(const RequestHead& request, std::pmr::string& out) const;
 
-    // Lets go of the entry, if there is one, because its credentials were accepted. From now on
-    // they are sent without being asked for.
+    // Lets go of the entry, if there is one, because its credentials were accepted. From then on,
+    // requests send them without being asked.
     void Qualify() { End(Outcome::kWorked); }
 
     // Lets go of the entry, if there is one, because its credentials were refused. It is deleted
     // unless another request holds it.
     void Discard() { End(Outcome::kFailed); }
 
-    // Lets go of the entry, if there is one, when nothing was learnt about it.
+    // Lets go of the entry, if there is one, and leaves its status unchanged.
     void Release() { End(Outcome::kUnknown); }
 
    private:
@@ -87,37 +88,37 @@ class AuthCache {
 
   explicit AuthCache(std::pmr::memory_resource* memory) : memory_(memory), entries_(memory) {}
 
-  // Adds an entry for the folder of `place` and everything below it, and returns a hold on it. With
-  // `save` it becomes a part of exports.
+  // Adds an entry for the folder of `place` and everything below it, and returns a hold on the
+  // entry. If `save` is set, exports include the entry.
   //
   // Adds nothing if the name or the password is longer than 255 characters, or if the cache is
-  // full. A full cache instead deletes one entry, so that there is room the next time: of those
-  // that nobody holds, the one that was used last.
+  // full. If the cache is full, the most recently used entry that nobody holds is deleted, so that
+  // there is room the next time.
   Hold Add(const AuthPlace& place, const Challenge& challenge, const Credentials& credentials,
            bool save);
 
-  // Finds the accepted credentials for a place, which are sent before anybody asks for them.
-  // `proxy` says whether the place is a proxy.
+  // Finds the accepted credentials for a place, so that a request can send them without being
+  // asked. `proxy` says whether the place is a proxy.
   Hold GetPreemptive(const AuthPlace& place, bool proxy);
 
-  // Finds the credentials that answer `challenge`, accepted or not. The entry keeps the challenge
-  // in place of its old one.
+  // Finds the credentials that answer `challenge`, accepted or not. `challenge` replaces the
+  // entry's old challenge.
   Hold GetPrompted(const AuthPlace& place, const Challenge& challenge);
 
   // Deletes the entries that nobody holds.
   void Flush();
 
-  // Sets how many entries there may be; below 1 nothing is stored. If there are more, each Add
-  // deletes one.
+  // Sets how many entries there may be. If that is less than 1, nothing is stored. If there already
+  // are more, each Add deletes one.
   void SetEntryMax(int32_t entry_max);
   int32_t entry_max() const;
 
-  // Writes the entries that were added with `save`, in the format of auth_export.cc, and sets
-  // `size` to what that takes. With an empty buffer only `size` is set.
+  // Writes the entries that are marked with `save`, in the format of auth_export.cc, and sets
+  // `size` to the number of bytes. If `buffer` is null, only `size` is set.
   int32_t Export(std::span<uint8_t> buffer, size_t& size) const;
 
-  // Adds the entries of an export. They are only sent when asked for, until they have been
-  // accepted. If the data is damaged, the entries before the damage stay.
+  // Adds the entries of an export. Until a server has accepted their credentials, requests send
+  // them only in answer to a challenge. If the data is damaged, the entries before the damage stay.
   int32_t Import(std::span<const uint8_t> data);
 
  private:
@@ -128,7 +129,8 @@ class AuthCache {
     Entry(const AuthPlace& place, const Challenge& first_challenge, const Credentials& credentials,
           std::pmr::memory_resource* memory);
 
-    // Whether the credentials are for this place. `proxy` says whether the place is a proxy.
+    // Returns whether the credentials are for this place. `proxy` says whether the place is a
+    // proxy.
     bool Covers(const AuthPlace& place, bool proxy) const;
 
     std::pmr::string scheme;
@@ -143,15 +145,16 @@ class AuthCache {
     AuthMarks marks;
   };
 
-  // Whether the credentials are short enough for an entry.
+  // Returns whether the credentials are short enough for an entry.
   static bool Keeps(const Credentials& credentials);
   static RealmDigest DigestOfRealm(const Challenge& challenge);
   // Finds the entry with the longest folder among those that cover `place` and that `fits` accepts.
   Entries::iterator searchAuthCache(const AuthPlace& place, bool proxy, const auto& fits)
       REQUIRES(mutex_);
-  // Moves the entry to the front, and holds it. Holds nothing for `entries_.end()`.
+  // Moves the entry to the front, and returns a hold on it. For `entries_.end()`, the hold is
+  // empty.
   Hold Use(Entries::iterator entry) REQUIRES(mutex_);
-  // Whether so many entries more are allowed.
+  // Returns whether the cache may have that many more entries.
   bool HasRoom(int64_t entries) const REQUIRES(mutex_);
   void Write(base::ByteWriter& out) const REQUIRES(mutex_);
 

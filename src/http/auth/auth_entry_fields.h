@@ -9,13 +9,14 @@
 
 namespace http {
 
-// Any thread may call all functions. What one holder of an entry changes, the others see.
+// Any thread may call any function. If one holder of an entry changes it, the other holders see the
+// change.
 class AuthEntryFields {
  public:
-  // `hold` has an entry, and keeps it for as long as this object is used.
+  // `hold` must have an entry, and keep it for as long as this object is used.
   explicit AuthEntryFields(const AuthCache::Hold& hold) : hold_(hold) {}
 
-  // Whether the entry's last challenge was stale (Challenge::stale).
+  // Returns whether the entry's last challenge was stale (Challenge::stale).
   bool stale() const;
 
   AuthMarks marks() const;

@@ -1,14 +1,14 @@
-// An authentication cache as bytes, which nothing in this process asks for. Numbers have 4 bytes
-// and are little-endian; a tag has one.
+// The format of an exported authentication cache. Nothing in this process exports one. Numbers have
+// 4 bytes and are little-endian; a tag has one byte.
 //
-//   tag 1      the most entries, and how many the cache had, saved or not
+//   tag 1      the largest number of entries allowed, and how many the cache had, saved or not
 //
-// Then come the entries that were added to be saved. The one that has not been used for the longest
-// time is the first:
+// Then come the entries that are marked to be saved. The one that has not been used for the longest
+// time comes first:
 //
 //   tag 2      the MD5 digest of the realm
 //   tag 3      the user name, in 256 bytes
-//   tag 4      the password, in 256 bytes and in the clear, so the caller guards the export
+//   tag 4      the password, in 256 bytes and in the clear, so the caller must protect the export
 //   tag 5      stale (1 byte), the type, the lengths of kChallengeTexts, those texts
 //   tag 6      the place as a URL, with a NUL
 //   tag 0xff
@@ -145,7 +145,7 @@ int32_t AuthCache::Export(std::span<uint8_t> buffer, size_t& size) const {
 int32_t AuthCache::Import(std::span<const uint8_t> data) {
   base::ByteReader header(data);
   const uint8_t tag = header.Little<uint8_t>();
-  header.Little<uint32_t>();  // the exporter's maximum, which an import doesn't take over
+  header.Little<uint32_t>();  // the exporter's limit, which an import ignores
   const int64_t count = header.Little<uint32_t>();
   if (!header.ok()) return kBufferTooSmall;
 

@@ -11,12 +11,12 @@ enum KroHttpAuthType : int32_t {
   KRO_HTTP_AUTH_PROXY_DIGEST = 3,
 };
 
-// The size of the buffers for a user name and a password, with a NUL.
+// The size of the buffers for a user name and a password, including the NUL.
 constexpr size_t KRO_HTTP_CREDENTIAL_SIZE = 256;
 
-// The function that is asked for the user name and the password when a server or a proxy wants them
-// for `realm`. It writes them to `username` and `password`, and returns a negative number if it has
-// none. If it sets `*save`, they become a part of kroHttpAuthCacheExport.
+// The callback that provides a user name and a password when a server or a proxy asks for them for
+// `realm`. It writes them to `username` and `password`, and returns a negative number if it has
+// none. If it sets `*save`, kroHttpAuthCacheExport includes them.
 //
 // `need_entity` is always 0. `entity_body` and `entity_size` may be set to the request's body,
 // which a Digest answer of the kind "auth-int" signs.

@@ -60,8 +60,8 @@ void _kroHttpCreateBasicAuthHeader(const Credentials& credentials, std::pmr::str
   out.assign("Basic ").append(encoded);
 }
 
-// Writes every item in quotes and with a ", " behind it, also the last, and the items for "qop"
-// even if the challenge had none. Servers are used to this form.
+// Writes every item in quotes and with a ", " after it, even the last one. The items for "qop" are
+// written even if the challenge had none. Servers are used to this form.
 int32_t _kroHttpCreateDigestAuthHeader(const Challenge& challenge, const Credentials& credentials,
                                        const RequestHead& request, std::string_view entity_body,
                                        std::pmr::string& out) {

@@ -21,9 +21,9 @@ struct Credentials {
 // answer signs the method and the target of `request`, and also `entity_body` if the challenge asks
 // for "auth-int".
 //
-// A Digest answer fails with kBadMethod for a method without a number in KroHttpMethods, and with
-// kBadArgument if one of its texts has a line end. Throws std::bad_alloc if the memory of `out` is
-// full.
+// A Digest answer fails with kBadMethod if `request` has a custom method, and with kBadArgument if
+// one of the answer's texts has a line end or a NUL. If the memory of `out` is full, the function
+// throws std::bad_alloc or returns kNoMemory.
 int32_t createAuthValue(const Challenge& challenge, const Credentials& credentials,
                         const RequestHead& request, std::string_view entity_body,
                         std::pmr::string& out);

@@ -23,8 +23,8 @@ std::string_view TakeUpTo(std::string_view& rest, std::string_view ends) {
   return taken;
 }
 
-// Takes a parameter off the front of `rest` and returns its value. A value in quotes ends with the
-// next quote, also behind a backslash.
+// Takes a parameter off the front of `rest` and returns its value. A value in quotes ends at the
+// next quote, even if a backslash comes before that quote.
 OptionalText getAuthValue(std::string_view& rest) {
   TakeUpTo(rest, "=");
   if (rest.empty()) return std::nullopt;

@@ -1,4 +1,4 @@
-// Challenges: what a server or a proxy says when it wants a user name and a password. Results are
+// Challenges: what a server or a proxy sends when it wants a user name and a password. Results are
 // in http/http_error.h.
 #pragma once
 
@@ -38,8 +38,9 @@ inline constexpr std::array kChallengeTexts = {&Challenge::realm,     &Challenge
                                                &Challenge::nonce,     &Challenge::opaque,
                                                &Challenge::algorithm, &Challenge::domain};
 
-// Reads the first challenge in the header of a response with that status. Gives kNotFound if there
-// is none, kBadResponse if it is empty, and kUnknownAuthType if it is neither Basic nor Digest.
+// Reads the first challenge in the header of a response with that status. Returns kNotFound if
+// there is none, kBadResponse if it is empty, and kUnknownAuthType if it is neither Basic nor
+// Digest.
 int32_t _kroHttpParseAuth(Challenge& challenge, std::string_view header, int32_t status);
 
 // A copy of a challenge that owns its texts. Throws std::bad_alloc if there is no memory.
@@ -49,7 +50,7 @@ class StoredChallenge {
   StoredChallenge(const StoredChallenge&) = delete;
   StoredChallenge& operator=(const StoredChallenge&) = delete;
 
-  // Replaces the challenge by a copy of another one. If that throws, the old one stays.
+  // Replaces the challenge with a copy of another one. If that throws, the old one stays.
   void Assign(const Challenge& challenge);
 
   const Challenge& operator*() const { return challenge_; }

@@ -1,4 +1,4 @@
-// One request with a connection of its own, from its making to the last byte of the answer.
+// One request with a connection of its own, from its creation to the last byte of the answer.
 // Services make their requests through it:
 //
 //   http::Exchange exchange;
@@ -6,10 +6,11 @@
 //   if (result >= 0) result = exchange.Send();
 //   if (result >= 0) result = exchange.ReadBody(buffer, {kLongestAnswer, kAnswerTooLong}, take);
 //
-// The template says how long all of that may take (kroHttpSetExchangeTimeOut) and whether only
-// servers with TLS are allowed (kroHttpSetHttpsOnly).
+// The template's settings limit how long the whole exchange may take (kroHttpSetExchangeTimeOut),
+// and decide whether only servers with TLS are allowed (kroHttpSetHttpsOnly).
 //
-// One thread makes all calls; only Abort is for any thread. Results are those of http.h.
+// One thread makes all calls, except for Abort, which any thread may call. Results are those of
+// http.h.
 #pragma once
 
 #include <cstdint>
@@ -28,20 +29,20 @@ class Exchange {
   Exchange(const Exchange&) = delete;
   Exchange& operator=(const Exchange&) = delete;
 
-  // Makes a request and its connection, after closing an earlier one. Nothing is sent yet, so the
-  // caller can still change the settings and header lines of id().
+  // Creates a request and its connection, and closes those of an earlier call. Nothing is sent yet,
+  // so the caller can still change the settings and header lines of id().
   int32_t Open(int32_t template_id, int32_t method, const char* url, uint64_t content_length = 0,
                bool keep_alive = false);
 
-  // Takes over a request that the caller has made with the calls of http.h. `connection` is deleted
-  // with it, unless it is 0. `request` may be what the call that makes it has returned: if that is
-  // a failure, Adopt returns it.
+  // Takes over a request that the caller has created with the functions of http.h. Close deletes it
+  // together with `connection`, which may be 0 if the caller keeps the connection. If the request
+  // could not be created, `request` may be the failure, which Adopt then returns.
   int32_t Adopt(int32_t request, int32_t connection);
 
   // Deletes the request and its connection.
   void Close() EXCLUDES(lock_);
 
-  // The request's id for the calls of http.h; 0 if there is none.
+  // Returns the request's id for the functions of http.h, or 0 if there is no request.
   int32_t id() const { return request_; }
 
   // Sends the request with the next piece of its body. After the last piece it waits for the header
@@ -65,10 +66,11 @@ class Exchange {
     int32_t error;
   };
 
-  // Reads the body to its end, and hands it to `take(std::string_view)` piece by piece. If that
-  // returns a failure, so does ReadBody, at once.
+  // Reads the body to its end, and hands it to `take(std::string_view)` piece by piece. If `take`
+  // returns a failure, ReadBody stops and returns it.
   int32_t ReadBody(std::span<char> buffer, BodyLimit limit, auto take) {
-    // A short read is not the end: it also comes before the failure of a body that was cut.
+    // A short read doesn't mean that the body is complete. If the body was cut off, the next read
+    // fails.
     for (uint64_t total = 0;;) {
       const int32_t size = Read(buffer.data(), static_cast<uint32_t>(buffer.size()));
       if (size <= 0) return size;
@@ -79,13 +81,13 @@ class Exchange {
   }
 
   // Ends the exchange for good, from any thread. The running call fails with kAborted, and so does
-  // every later one, also after another Open.
+  // every later one, even after another Open.
   void Abort() EXCLUDES(lock_);
 
  private:
   int32_t connection_ = 0;
-  // Changed only by the owner's thread, under the lock. So that thread reads it without the lock,
-  // and Abort with it.
+  // Changed only by the owner's thread, under the lock. That thread can therefore read it without
+  // the lock, and Abort reads it under the lock.
   int32_t request_ = 0;
   base::Mutex lock_;
   bool aborted_ GUARDED_BY(lock_) = false;

@@ -1,11 +1,12 @@
 // The settings of templates, connections and requests; a part of http.h.
 //
-// `id` names a template, a connection or a request, unless a call says otherwise. A change counts
-// for that object and for those that are made from it later. A change to a connection waits until
-// no request uses the connection; if that takes longer than the connect time-out, the call gives
+// `id` names a template, a connection or a request, unless a call says otherwise. A change applies
+// to that object and to those that are created from it later. A change to a connection waits until
+// no request uses the connection; if that takes longer than the connect time-out, the call returns
 // kBusy. Flags are 1 or 0.
 //
-// Callbacks run on the thread that is in kroHttpSendRequest, and may make calls for their request.
+// Callbacks run inside kroHttpSendRequest, on the thread that has called it, and may call functions
+// for their own request.
 #pragma once
 
 #include <cstdint>
@@ -15,8 +16,9 @@
 #include "http/redirect/redirect_types.h"
 
 // Sets how long a name server has to answer the first question for a host's address, in
-// microseconds. The time doubles with each retry. 1 s by default, which is also the shortest time:
-// with less every lookup fails. Less than 2 s counts as 2 s and costs one retry. 0 is refused.
+// microseconds. The time doubles with each retry. The default is 1 s, which is also the minimum:
+// with a shorter time, every lookup fails. A time of less than 2 s is raised to 2 s, and uses up
+// one retry. 0 is refused.
 int32_t kroHttpSetResolveTimeOut(int32_t id, uint32_t timeout);
 
 // Sets how often the name servers are asked again if they don't answer. 5 times by default; 0 is
@@ -36,18 +38,18 @@ int32_t kroHttpSetSendTimeOut(int32_t id, uint32_t timeout);
 int32_t kroHttpSetRecvTimeOut(int32_t id, uint32_t timeout);
 
 // Sets how long the whole exchange may take, in microseconds: from the first send to the last byte
-// of the body, with all that happens in between. It then fails with kTimedOut. 0, the default, is
-// no limit.
+// of the body, with everything that happens in between. After that time, it fails with kTimedOut.
+// The default is 0, which means that there is no limit.
 int32_t kroHttpSetExchangeTimeOut(int32_t id, uint32_t timeout);
 
-// Sets whether requests may only go to servers with TLS; off by default. A request to another
-// server, or one that a redirect would lead there, then fails with kUnknownScheme before anything
-// is sent.
+// Sets whether requests may only go to servers with TLS; off by default. If this is on, a request
+// to any other server, or a redirect to one, fails with kUnknownScheme before anything is sent to
+// that server.
 int32_t kroHttpSetHttpsOnly(int32_t id, int32_t enabled);
 
 // Sends requests through this proxy if `mode` is 1, and through none if it is 0, whatever the
-// console's network settings say. A request goes by its connection's setting, not by its own.
-// `unused` is ignored.
+// console's network settings say. A request uses its connection's setting, not its own. `unused` is
+// ignored.
 int32_t kroHttpSetProxy(int32_t id, int32_t mode, int32_t unused, const char* host, uint16_t port);
 
 // Sets whether redirects are followed; on by default.
@@ -57,8 +59,8 @@ int32_t kroHttpGetAutoRedirect(int32_t id, int32_t* enabled);
 // Sets the function that is asked before each redirect is followed.
 int32_t kroHttpSetRedirectCallback(int32_t id, KroHttpRedirectCallback callback, void* argument);
 
-// Sets whether a server's challenges are answered with credentials; on by default. A proxy's always
-// are.
+// Sets whether a server's challenges are answered with credentials; on by default. A proxy's
+// challenges are always answered.
 int32_t kroHttpSetAuthEnabled(int32_t id, int32_t enabled);
 int32_t kroHttpGetAuthEnabled(int32_t id, int32_t* enabled);
 
@@ -77,7 +79,7 @@ int32_t kroHttpSetCookieSendCallback(int32_t id, KroHttpCookieSendCallback callb
 int32_t kroHttpSetCookieRecvCallback(int32_t id, KroHttpCookieRecvCallback callback,
                                      void* argument);
 
-// Sets whether calls give kWouldBlock instead of waiting (http_epoll.h); off by default.
+// Sets whether calls return kWouldBlock instead of waiting (http_epoll.h); off by default.
 int32_t kroHttpSetNonblock(int32_t id, int32_t enabled);
 int32_t kroHttpGetNonblock(int32_t id, int32_t* enabled);
 
@@ -85,8 +87,8 @@ int32_t kroHttpGetNonblock(int32_t id, int32_t* enabled);
 // by default.
 int32_t kroHttpSetChunkedTransferEnabled(int32_t id, int32_t enabled);
 
-// Sets whether a response without a header is accepted; off by default. It counts as a body with
-// the status 200.
+// Sets whether a response without a header is accepted; off by default. It is treated as a body
+// with the status 200.
 int32_t kroHttpSetHttp09Enabled(int32_t id, int32_t enabled);
 
 // Sets whether requests ask the server for a gzip body. kroHttpSetDefaultAcceptEncodingGZIPEnabled
@@ -98,19 +100,20 @@ int32_t kroHttpGetAcceptEncodingGZIPEnabled(int32_t id, int32_t* enabled);
 // default.
 int32_t kroHttpSetDefaultAcceptEncodingGZIPEnabled(int32_t enabled);
 
-// Sets the size of the buffer that a new connection receives with, and of the buffer for bytes that
-// a request has yet to decode from gzip. 1500 by default, at least 1.
+// Sets the size of the buffer that a new connection receives with, and of the buffer for gzip bytes
+// that a request hasn't decoded yet. 1500 by default, at least 1.
 int32_t kroHttpSetRecvBlockSize(int32_t id, int32_t size);
 
-// Limits the size of a response's header. 5000 by default; a negative size is no limit.
+// Limits the size of a response's header. 5000 by default; a negative size means that there is no
+// limit.
 int32_t kroHttpSetResponseHeaderMaxSize(int32_t id, int32_t size);
 
-// Sets the traffic priority of the socket. With a negative one, the default, the socket keeps its
-// own. A change to a request counts at once.
+// Sets the traffic priority of the socket. If it is negative, which is the default, the socket
+// keeps its own. A change to a request applies immediately.
 int32_t kroHttpSetPriorityOption(int32_t id, int32_t priority);
 
-// Sets the traffic policy of the socket. With a negative one, the default, the socket keeps its
-// own. A change to a request counts at once.
+// Sets the traffic policy of the socket. If it is negative, which is the default, the socket keeps
+// its own. A change to a request applies immediately.
 int32_t kroHttpSetPolicyOption(int32_t id, int32_t policy);
 
 // Stores a number for kroHttpGetEpollId. The library makes no use of it.

@@ -20,12 +20,12 @@ int32_t kroHttpsGetCaList(int32_t context, KroSslCaList* list);
 // Calls kroSslFreeCaList on the SSL context that belongs to `context`.
 int32_t kroHttpsFreeCaList(int32_t context, KroSslCaList* list);
 
-// Adds to what is checked of a server's certificate (KroSslOption). `id` names a template, a
-// connection or a request, as in http_settings.h; a request goes by its own setting. `options` has
-// only bits of KRO_SSL_OPTIONS_PUBLIC.
+// Switches on checks of a server's certificate (KroSslOption). `id` names a template, a connection
+// or a request, as in http_settings.h; a request uses its own setting. `options` may have only bits
+// of KRO_SSL_OPTIONS_PUBLIC.
 int32_t kroHttpsEnableOption(int32_t id, uint32_t options);
 
-// Takes away from what is checked of a server's certificate: the opposite of kroHttpsEnableOption.
+// Switches off checks of a server's certificate: the opposite of kroHttpsEnableOption.
 int32_t kroHttpsDisableOption(int32_t id, uint32_t options);
 
 // Does what kroHttpsEnableOption does, for all bits of KRO_SSL_OPTIONS_INTERNAL.
@@ -34,18 +34,19 @@ int32_t kroHttpsEnableOptionPrivate(int32_t id, uint32_t options);
 // Does what kroHttpsDisableOption does, for all bits of KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroHttpsDisableOptionPrivate(int32_t id, uint32_t options);
 
-// Sets the function that has the last word on a server's certificate. `id` names a template or a
-// connection; a request has no callback of its own, and gives kBadId.
+// Sets the function that makes the final decision about a server's certificate. `id` names a
+// template or a connection. A request has no callback of its own: for its id, the call returns
+// kBadId.
 int32_t kroHttpsSetSslCallback(int32_t id, KroSslVerifyCallback callback, void* argument);
 
-// Sets the highest TLS version that is offered to a server, a KroSslVersion. A request goes by its
-// connection's setting, not by its own.
+// Sets the highest TLS version that is offered to a server, a KroSslVersion. A request uses its
+// connection's setting, not its own.
 int32_t kroHttpsSetSslVersion(int32_t id, int32_t version);
 
-// Tells why the last TLS handshake of a connection has failed, in the words of kroSslGetSslError,
-// or kTlsProxyRefused. For a request that is the connection that serves it now.
+// Gives the reason why the last TLS handshake of a connection has failed, as kroSslGetSslError
+// does, or kTlsProxyRefused. If `id` names a request, the connection is the one that serves it now.
 int32_t kroHttpsGetSslError(int32_t id, int32_t* error, uint32_t* detail);
 
-// Tells whether a connection's socket uses TLS at the moment. For a request that is the connection
-// that serves it now.
+// Sets `created` to 1 if a connection's socket uses TLS at the moment, and otherwise to 0. If `id`
+// names a request, the connection is the one that serves it now.
 int32_t kroHttpSslIsCtxCreated(int32_t id, int32_t* created);

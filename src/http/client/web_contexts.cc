@@ -23,7 +23,7 @@ int32_t WebContexts::Open(const char* pool_name, const Sizes& sizes) {
 void WebContexts::Close() {
   if (http_ != 0) kroHttpTerm(std::exchange(http_, 0));
   if (ssl_ != 0) kroSslTerm(std::exchange(ssl_, 0));
-  // A request that another thread was making may not have left the pool yet.
+  // A request that ran on another thread may still be using the pool.
   if (net_pool_ != 0) net::AbandonPool(std::exchange(net_pool_, 0));
 }
 

@@ -20,9 +20,9 @@ class WebContexts {
   WebContexts(const WebContexts&) = delete;
   WebContexts& operator=(const WebContexts&) = delete;
 
-  // Makes the pool and the contexts; those of an earlier call are closed first. If a step fails,
-  // its result is returned, and what the steps before it have made stays until Close. So the ids
-  // below tell which step it was.
+  // Creates the pool and the contexts; those of an earlier call are closed first. If a step fails,
+  // its result is returned, and what the earlier steps have created stays until Close. The ids
+  // below therefore show which step has failed.
   int32_t Open(const char* pool_name, const Sizes& sizes);
 
   // Ends the contexts, with all requests that are left in them, and the pool.

@@ -8,7 +8,7 @@
 #include <string_view>
 
 enum KroHttpAddHeaderMode : uint32_t {
-  KRO_HTTP_HEADER_OVERWRITE = 0,  // in place of all lines of that name
+  KRO_HTTP_HEADER_OVERWRITE = 0,  // replaces all lines of that name
   KRO_HTTP_HEADER_ADD = 1,
 };
 
@@ -27,21 +27,21 @@ class HeaderList {
   explicit HeaderList(std::pmr::memory_resource* memory) : headers_(memory) {}
   HeaderList(HeaderList&&) = default;
 
-  // Replaces all lines by copies of those in `other`. The copies live in this list's memory.
+  // Replaces all lines with copies of those in `other`. The copies use this list's memory.
   int32_t CopyFrom(const HeaderList& other);
 
-  // Adds a line. Gives kBadArgument if the name or the value has a line end or a NUL: a text that a
-  // server has sent could otherwise begin lines of its own.
+  // Adds a line. Returns kBadArgument if the name or the value has a line end or a NUL, so that a
+  // text from a server can't add lines of its own.
   int32_t Add(std::string_view name, std::string_view value, KroHttpAddHeaderMode mode);
 
   // Adds the line "name: value". Blanks before the name and before the value are skipped; blanks
-  // before the ":" belong to the name. Gives kBadArgument if the name or the value is missing.
+  // before the ":" belong to the name. Returns kBadArgument if the name or the value is missing.
   int32_t AddRaw(std::string_view line);
 
-  // Removes all lines of that name. Gives kNotFound if there is none.
+  // Removes all lines of that name. Returns kNotFound if there is none.
   int32_t Remove(std::string_view name);
 
-  // Removes the line of that name that was added last. Gives kNotFound if there is none.
+  // Removes the line of that name that was added last. Returns kNotFound if there is none.
   int32_t RemoveFirst(std::string_view name);
 
   auto begin() const { return headers_.begin(); }

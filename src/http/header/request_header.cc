@@ -44,9 +44,9 @@ void WriteTarget(const RequestHead& request, bool with_host, base::ByteWriter& o
   }
 }
 
-// Whether a header line is sent with this request. The credentials for the proxy only go to the
-// proxy. A CONNECT, which asks the proxy to open the way to a TLS server, has nothing but them and
-// the host.
+// Returns whether a header line is sent with this request. A TLS server never gets the credentials
+// for the proxy. A CONNECT, which asks the proxy for a tunnel to a TLS server, has only those
+// credentials and the "Host" line.
 bool IsSent(const HeaderList::Header& header, const RequestHead& request) {
   const bool credentials = base::EqualIgnoringCase(header.name, "Proxy-Authorization");
   if (request.method == KRO_HTTP_METHOD_CONNECT) {

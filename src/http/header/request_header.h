@@ -1,7 +1,7 @@
-// The header of a request: everything that it says before its body.
+// The header of a request: everything that is sent before its body.
 //
-// The functions write into strings that the caller has made, in the memory that those were made
-// with. They fail only with kNoMemory, unless they say otherwise.
+// The functions write into the caller's strings, and use the memory that those strings were created
+// with. Unless a comment says otherwise, they fail only with kNoMemory.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ enum KroHttpMethods : int32_t {
   KRO_HTTP_METHOD_CUSTOM = 8,
 };
 
-// Name and value of a header line, as kroHttpRequestGetAllHeaders hands them out.
+// The name and the value of a header line, as kroHttpRequestGetAllHeaders gives them.
 struct KroHttpHeaderItem {
   const char* name;
   const char* value;
@@ -31,7 +31,7 @@ struct KroHttpHeaderItem {
 
 namespace http {
 
-// What the header says of a request and its connection.
+// What the header says about a request and its connection.
 struct RequestHead {
   KroHttpMethods method = KRO_HTTP_METHOD_GET;
   std::string_view custom_method;
@@ -52,26 +52,27 @@ struct RequestHead {
   bool accept_gzip = false;
 };
 
-// Whether a request with that method sends a body.
+// Returns whether a request with that method sends a body.
 bool HasBody(KroHttpMethods method);
 
-// Whether the proxy reads the header. If the server speaks TLS, the proxy only reads the CONNECT
-// that opens the way to it, and passes on all that follows.
+// Returns whether a proxy reads the header. If the server uses TLS, the proxy reads only the
+// CONNECT, which asks for a tunnel to the server, and passes on everything that follows.
 bool IsForProxy(const RequestHead& request);
 
 // Returns the method's name, "GET" for example. It is empty for KRO_HTTP_METHOD_CUSTOM, and for a
 // number that isn't a method.
 std::string_view MethodName(KroHttpMethods method);
 
-// Writes the whole header, up to the empty line. The text is empty if the method has no name.
+// Writes the whole header, including the empty line at its end. The text is empty if the method has
+// no name.
 int32_t _kroHttpBuildReqHeader(const RequestHead& request, const HeaderList& headers,
                                std::pmr::string& out);
 
-// Writes what a Digest answer signs as its "uri": path, query and fragment. It is the same with and
-// without a proxy.
+// Writes the "uri" that a Digest answer signs: path, query and fragment, or for a CONNECT the host
+// and the port. It is the same with and without a proxy.
 int32_t _kroHttpBuildDigestAuthUri(const RequestHead& request, std::pmr::string& out);
 
-// Writes the value of the "Host" line: the host, and the port unless that is the usual one.
+// Writes the value of the "Host" line: the host, and the port unless it is the usual one.
 int32_t _kroHttpCreateHostHeader(bool tls, std::string_view host, uint16_t port,
                                  std::pmr::string& out);
 
@@ -80,10 +81,10 @@ int32_t _kroHttpCreateHostHeader(bool tls, std::string_view host, uint16_t port,
 int32_t _kroHttpCreateUserAgentStr(std::string_view agent, uint32_t system_version,
                                    std::pmr::string& out);
 
-// Lists the header lines of a request. The caller first learns how many there are, by a call with
-// `items` null, and then gives that many items. Their texts lie in `headers`, except for the
-// content length of a request with a body: that is written to `buffer`, which has `size` bytes.
-// With `buffer` null, `size` receives how many bytes are enough for any length.
+// Lists the header lines of a request. In a first call, `items` is null, and `count` is set to the
+// number of lines. The second call fills in that many items. Their texts stay in `headers`, except
+// for the content length of a request with a body: that is written to `buffer`, which has `size`
+// bytes. If `buffer` is null, `size` is set to a size that is enough for any content length.
 //
 // Fails with kBufferTooSmall if the content length doesn't fit, and with kBadArgument if there is a
 // buffer for it but no size.

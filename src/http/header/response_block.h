@@ -16,24 +16,25 @@ class ResponseBlock {
   explicit ResponseBlock(std::pmr::memory_resource* memory) : text_(memory) {}
   ResponseBlock(ResponseBlock&&) = default;
 
-  // Takes the header's bytes off the front of `received`. When the header is complete, what is left
-  // there belongs to the body. If the header is still incomplete after `size_limit` bytes, this
-  // gives kResponseHeaderTooLong, or kBadResponse with a limit below 1500. A negative limit is
-  // none.
+  // Takes the header's bytes off the front of `received`. When the header is complete, the bytes
+  // that are left in `received` belong to the body. If the header is still incomplete after
+  // `size_limit` bytes, the function returns kResponseHeaderTooLong, or kBadResponse if the limit
+  // is below 1500. A negative limit means that there is none.
   int32_t Take(std::string_view& received, int32_t size_limit);
 
   // Recognises an HTTP/0.9 response, which has only a body. Called before Take, if the caller
-  // accepts such responses. `start` is the first five bytes of the response, or all if it has
-  // fewer. If they don't begin a header, the block becomes complete, with the header "HTTP/0.9 200
-  // OK".
+  // accepts such responses. `start` is the first five bytes of the response, or the whole response
+  // if it is shorter. If that isn't the beginning of a header, the block becomes complete, with the
+  // header "HTTP/0.9 200 OK".
   int32_t AcceptHttp09(std::string_view start);
 
   bool complete() const { return complete_; }
 
-  // The header as it came, without a NUL. Valid until the next call that changes the block.
+  // Returns the header as it was received, without a NUL. The text is valid until the next call
+  // that changes the block.
   std::string_view text() const { return {text_.data(), text_.size()}; }
 
-  // Makes the block ready for another header. Its memory stays.
+  // Makes the block ready for another header. It keeps its memory.
   void Clear();
 
  private:

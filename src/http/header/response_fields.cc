@@ -13,8 +13,8 @@ std::optional<std::string_view> FindField(std::string_view header, std::string_v
   return TakeField(header, name);
 }
 
-// Whether the body comes in chunks, according to all "Transfer-Encoding" lines. Returns nothing if
-// it has a coding that the library can't undo.
+// Returns whether the body comes in chunks, according to all "Transfer-Encoding" lines. Returns
+// nothing if the body has a coding that the library can't decode.
 std::optional<bool> IsChunked(std::string_view header) {
   bool chunked = false;
   while (auto codings = TakeField(header, "Transfer-Encoding")) {

@@ -16,16 +16,17 @@ struct ResponseFields {
   std::optional<uint64_t> content_length;  // none if the body is chunked
   bool chunked = false;
   bool gzip = false;
-  bool close = false;         // the server closes the connection behind this response
+  bool close = false;         // the server closes the connection after this response
   std::string_view location;  // a view into the header; empty if it has none
 
-  // Whether this is only an interim response such as "100 Continue". The response itself follows.
+  // Returns whether this is only an interim response such as "100 Continue". The response itself
+  // follows.
   bool interim() const { return status >= 100 && status < 200; }
 };
 
-// Reads the fields of the header that answers `request`. Gives kBadStatusLine if it has no status
-// line, and kBadResponse if the content length isn't a number or the body has a transfer coding
-// that the library doesn't know.
+// Reads the fields of the header that answers `request`. Returns kBadStatusLine if the header has
+// no status line, and kBadResponse if the content length isn't a number or the body has a transfer
+// coding that the library doesn't know.
 int32_t ReadResponseFields(std::string_view header, const RequestHead& request,
                            ResponseFields& fields);
 

@@ -10,7 +10,7 @@ namespace {
 
 // Takes a part of the version number off the front of `text`. Returns false if there is none.
 bool TakeNumber(std::string_view& text, int32_t& number) {
-  uint16_t value = 0;  // takes no sign
+  uint16_t value = 0;  // unsigned, so that a "-" is refused
   const auto read = std::from_chars(text.data(), text.data() + text.size(), value);
   if (read.ec != std::errc()) return false;
   number = value;
@@ -26,7 +26,7 @@ bool TakeText(std::string_view& text, std::string_view expected) {
 
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
-// `text` without its last character if that is a carriage return.
+// Returns `text` without its last character if that is a carriage return.
 std::string_view WithoutReturn(std::string_view text) {
   if (text.ends_with('\r')) text.remove_suffix(1);
   return text;

@@ -31,7 +31,7 @@ Challenge Asking(std::string_view realm = "realm", std::string_view nonce = "non
   return challenge;
 }
 
-// Returns an item of the value that an entry makes, or an empty text if there is no entry.
+// Returns an item of the header value that an entry creates, or an empty text if there is no entry.
 std::string ItemOf(const Hold& entry, const std::string& item = "username") {
   if (!entry) return "";
   std::pmr::string value(std::pmr::new_delete_resource());
@@ -177,7 +177,7 @@ TEST_F(AuthCacheTest, ExportsSavedEntriesAndImportsThemOnTrial) {
   EXPECT_EQ(Unasked(At("/a/")), "");
   EXPECT_EQ(Asked("/a/"), "first");
 
-  // More entries than the header admits to.
+  // More entries than the header announces.
   EXPECT_EQ(Import(Header(0) + entries + entries), kBufferTooSmall);
   EXPECT_EQ(Exported().substr(0, 9), Header(4));
 }
@@ -196,10 +196,10 @@ TEST_F(AuthCacheTest, ImportsNothingOfAnEntryThatIsCutOrMalformed) {
   EXPECT_EQ(Import(with(data.size() - 1, "\7")), kBadArgument);
   EXPECT_EQ(Import(with(9 + 18, std::string(256, 'u'))), kBadArgument);
   EXPECT_EQ(Import(with(data.find("8080"), "80x0")), kBadUri);
-  // Lengths and a count that are small again when they are added up in 32 bits.
+  // Lengths and a count whose sum becomes small again if it is calculated with 32 bits.
   EXPECT_EQ(Import(with(9 + 537, "\xff\xff\xff\xff\6\0\0\0"s)), kBufferTooSmall);
   EXPECT_EQ(Import(with(5, "\xff\xff\xff\xff")), kBufferTooSmall);
-  EXPECT_EQ(Import(std::string(9, '\7')), kBufferTooSmall);  // the count is judged before the tag
+  EXPECT_EQ(Import(std::string(9, '\7')), kBufferTooSmall);  // the count is checked before the tag
   EXPECT_EQ(memory_.in_use(), 0u);
 }
 

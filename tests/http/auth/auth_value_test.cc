@@ -11,7 +11,8 @@
 namespace http {
 namespace {
 
-// The type, then the texts in the order of kChallengeTexts, with "-" for what is absent.
+// Returns the type, and then the texts in the order of kChallengeTexts, with "-" for each missing
+// one.
 std::string Parse(const std::string& value) {
   const std::string header =
       "HTTP/1.1 401 X\r\nWWW-Authenticate: " + value + "\r\nrealm: =x\r\n\r\n";

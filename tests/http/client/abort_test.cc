@@ -42,7 +42,7 @@ class WaitingTest : public ClientTest, public testing::WithParamInterface<int> {
  protected:
   ~WaitingTest() override { test_over_.set_value(); }
 
-  // Makes a request whose Finish waits for ever, in the place that the test is about.
+  // Creates a request whose Finish waits forever, in the place that the test is about.
   int32_t NewRequest() {
     const std::string url = GetParam() == kConnect     ? deaf_.url()
                             : GetParam() == kHandshake ? "https://" + server_.host()
@@ -92,7 +92,7 @@ TEST_P(WaitingTest, EndsWithItsTimeOut) {
   const auto set = GetParam() == kConnect  ? kroHttpSetConnectTimeOut
                    : GetParam() == kUpload ? kroHttpSetSendTimeOut
                                            : kroHttpSetRecvTimeOut;
-  // The time-out for sending begins again if some bytes were sent in it, so it must be shorter.
+  // The time-out for sending restarts if some bytes were sent during it, so it must be shorter.
   const auto timeout = GetParam() == kUpload ? 100'000us : 1'000'000us;
   ASSERT_EQ(set(request, timeout.count()), 0);
   const auto start = Clock::now();

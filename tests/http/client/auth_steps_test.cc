@@ -79,7 +79,7 @@ TEST_F(AuthTest, DigestExampleOfRfc2617) {
   const std::string challenge =
       "Digest\r\n  realm=\"testrealm@host.com\",\r\n  qop=\"auth,auth-int\",\r\n  nonce=\"" +
       nonce + "\",\r\n  opaque=\"5ccc069c403ebaf9f0171e9517f40e41\"";
-  // Asked, then unasked.
+  // The first request sends the credentials when it is asked, the second one without being asked.
   for (const Texts& responses : {Texts{Server(challenge)}, Texts{}}) {
     EXPECT_EQ(Run("http://host.com/dir/index.html", responses), 200u);
     const std::string value = Sent("Authorization").back();

@@ -17,7 +17,7 @@ constexpr uint32_t kBadArgument = 0x804311fe;
 
 using CallsTest = ClientTest;
 
-// Receives what the calls below give.
+// The calls below write their results here.
 struct {
   int32_t number;
   uint32_t size;
@@ -96,7 +96,7 @@ const Call kCalls[] = {
     CALL("X", kroHttpTerm(id)),
 };
 
-// Makes the call when the thread has about so many bytes of stack left.
+// Makes the call when the thread has about `bytes` bytes of stack left.
 [[gnu::noinline]] uint32_t WithStackLeft(size_t bytes, const Call& call, int32_t id) {
   static_cast<volatile char*>(alloca(platform::StackLeft() - bytes))[0] = 0;
   const volatile uint32_t result = call.make(id);
@@ -107,8 +107,8 @@ TEST_F(CallsTest, EachCallChecksItsStackAndTakesItsKindsOfId) {
   const int32_t connection = Connect("http://h");
   const std::pair<char, int32_t> ids[] = {
       {'X', context_}, {'T', template_}, {'C', connection}, {'R', NewGet(connection)}};
-  // This runs on a new thread, whose stack has its full size from the beginning. That of the main
-  // thread may not be able to grow so far.
+  // This runs on a new thread, whose stack has its full size from the beginning. The main thread's
+  // stack may not be able to grow that far.
   std::thread([&] {
     for (const Call& call : kCalls) {
       SCOPED_TRACE(call.text);
@@ -257,7 +257,7 @@ TEST_F(CallsTest, IdsAndNumbersGoRound) {
   EXPECT_EQ(kroHttpCreateTemplate(128, "", 2, 0), 0x10800001);
   EXPECT_EQ(Code(kroHttpInit(0, 0, 8192)), 0x8095f008);
   EXPECT_EQ(kroHttpTerm(128), 0);
-  EXPECT_EQ(Code(kroHttpInit(0, 0, 8192)), 0x8095f008);  // never the last one again
+  EXPECT_EQ(Code(kroHttpInit(0, 0, 8192)), 0x8095f008);  // no number is given out twice in a row
   EXPECT_EQ(kroHttpTerm(5), 0);
   EXPECT_EQ(kroHttpInit(0, 0, 8192), 5);
 }
@@ -307,7 +307,7 @@ TEST_F(CallsTest, MemoryMayEndAnywhere) {
     for (const auto& step : steps) {
       ids.push_back(step(ids.back()));
       if (ids.back() >= 0) continue;
-      // 0x80431081 is what the gzip decoder gives without memory.
+      // The gzip decoder returns 0x80431081 if there is no memory.
       EXPECT_THAT(Code(ids.back()), testing::AnyOf(kNoMemory, 0x80431081)) << size;
       failed_steps.insert(ids.size());
       break;

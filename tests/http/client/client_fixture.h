@@ -21,7 +21,7 @@
 #include "support/scripted_server.h"
 #include "system/kernel/process.h"
 
-// Returns a text that gzip can only make half as long.
+// Returns a text that gzip can't make shorter than half its length.
 inline std::string Letters(size_t size) {
   std::minstd_rand random(size);
   std::string text(size, '\0');
@@ -43,7 +43,7 @@ inline std::string Gzip(std::string text) {
   return packed;
 }
 
-// Returns a whole response with its body in chunks of at most 700 bytes.
+// Returns a complete response with its body in chunks of at most 700 bytes.
 inline std::string ChunkedResponse(std::string_view body, const std::string& lines = "") {
   std::string response = "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n" + lines + "\r\n";
   for (size_t at = 0; at < body.size(); at += 700) {
@@ -57,18 +57,18 @@ inline std::string ChunkedResponse(std::string_view body, const std::string& lin
 
 constexpr char kGzipLine[] = "Content-Encoding: gzip\r\n";
 
-// Has a context with the template "abc". After each test it checks that no socket, epoll set or
-// resolver has outlived the context.
+// Has a context with a template whose user agent is "abc". After each test it checks that no
+// socket, epoll set or resolver has outlived the context.
 class ClientTest : public StartedTest {
  protected:
   ClientTest() {
-    // Anything that takes memory without naming the context's pool fails from now on.
+    // From now on, anything that takes memory from another place than the context's pool fails.
     std::pmr::set_default_resource(std::pmr::null_memory_resource());
     WriteSettings(device_, "SystemSoftwareVersion = 1\n");
     kroKernelRyxInit();
     context_ = kroHttpInit(net_pool_, ssl_context_, 0x20000);
     template_ = kroHttpCreateTemplate(context_, "abc", KRO_HTTP_VERSION_1_1, 0);
-    // So a test that goes wrong doesn't hang.
+    // With this, a test that goes wrong doesn't hang.
     kroHttpSetRecvTimeOut(template_, 20'000'000);
   }
   ~ClientTest() override {
@@ -81,7 +81,7 @@ class ClientTest : public StartedTest {
 
   static int32_t OpenSockets() { return kroNetGetSockInfo(-1, nullptr, 0, 0); }
 
-  // Whether a thread waits for a socket or on an epoll handle.
+  // Returns whether a thread waits for a socket or on an epoll handle.
   static bool IsBlocked() {
     KroNetSockInfo sockets[16];
     const int32_t count = kroNetGetSockInfo(-1, sockets, 16, 0);

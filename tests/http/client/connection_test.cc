@@ -1,4 +1,4 @@
-// How a connection keeps its socket from request to request, and who may use it.
+// How a connection keeps its socket from request to request, and which requests may use it.
 
 #include <future>
 
@@ -56,7 +56,7 @@ TEST_F(ConnectionTest, ASocketThatTheServerHasClosedIsNotUsed) {
   const int32_t connection = Connect(server.Url());
   Fetch(connection);
   ASSERT_TRUE(Eventually([&] { return !IsReusable(connection); }));
-  // This one could not be sent twice.
+  // This request could not be sent twice, because its body comes in two pieces.
   const int32_t request = NewPost(connection, 2);
   EXPECT_EQ(Send(request, "a"), 0u);
   EXPECT_EQ(Send(request, "b"), 0u);
@@ -119,7 +119,7 @@ TEST_F(ConnectionTest, AKeptSocketIsNotTakenForANewProxy) {
 }
 
 TEST_F(ConnectionTest, AFailedLookupIsTheProxysFailureIfThereIsOne) {
-  // The device knows no name server, and its system no proxy.
+  // The device has no name server, and its network settings have no proxy.
   template_ = kroHttpCreateTemplate(context_, "abc", KRO_HTTP_VERSION_1_1, 1);
   EXPECT_EQ(Send(NewGet(Connect("http://h.test"))), 0x80436002);
   kroHttpSetProxy(template_, 1, 1, "proxy.test", 3128);
@@ -207,10 +207,10 @@ TEST_F(ConnectionTest, ADeletedRequestLetsGoOfItsCredentials) {
   kroHttpDeleteRequest(request);
   kroHttpDeleteConnection(connection);
   EXPECT_GT(BytesInUse(context_), before);
-  EXPECT_EQ(kroHttpAuthCacheFlush(context_), 0);  // spares what is held
+  EXPECT_EQ(kroHttpAuthCacheFlush(context_), 0);  // keeps the entries that requests hold
   EXPECT_EQ(BytesInUse(context_), before);
 
-  // This one still holds its entry when the context ends.
+  // This request still holds its entry when the context ends.
   EXPECT_EQ(Send(NewGet(Connect("http://u:p@" + server.host()))), 0x80431064);
   EXPECT_EQ(server.requests().size(), 6u);
 }

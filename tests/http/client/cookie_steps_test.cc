@@ -10,7 +10,7 @@ std::string Setting(const Texts& cookies) {
 
 class CookieTest : public ManyHostsTest {
  protected:
-  // Empty when there are none.
+  // Returns the "Cookie" line's value for a URL, or an empty text if there are no cookies.
   std::string Cookies(const char* url) {
     char text[100] = "";
     const uint32_t result = kroHttpGetCookie(context_, url, text, sizeof text, nullptr);

@@ -13,7 +13,7 @@ constexpr uint32_t kHalfAnHour = 1'800'000'000;
 
 class ExchangeTest : public ClientTest {
  protected:
-  // The whole of a GET.
+  // Makes a GET request and reads the whole answer into `body_`.
   int32_t Get(http::Exchange& exchange, const std::string& url, uint64_t limit = 100'000) {
     int32_t result = exchange.Open(template_, KRO_HTTP_METHOD_GET, url.c_str(), 0, true);
     if (result >= 0) result = exchange.Send();
@@ -45,7 +45,7 @@ TEST_F(ExchangeTest, GivesTheBodyInPiecesUpToItsLimit) {
   EXPECT_EQ(exchange.id(), 0);
 }
 
-// A server that sends a byte now and then, so that no other time-out ever ends.
+// A server that sends a byte now and then, so that no other time-out ever passes.
 struct Trickle {
   const char* phase;
   std::string_view begin;

@@ -1,4 +1,4 @@
-// A context with little memory, which its cookies and redirects can fill although they are within
+// A context with little memory, which cookies and redirects can fill even though they are within
 // their limits.
 #include "http/client/client_fixture.h"
 
@@ -12,7 +12,7 @@ class FullPoolTest : public ClientTest {
     template_ = kroHttpCreateTemplate(context_, "abc", KRO_HTTP_VERSION_1_1, 0);
   }
 
-  // The body; empty after a failure.
+  // Returns the body of the answer, or an empty text after a failure.
   std::string Get(const std::string& url) {
     const int32_t connection = Connect(url);
     const int32_t request =

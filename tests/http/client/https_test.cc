@@ -1,4 +1,4 @@
-// Tunnels through a proxy, and TLS sockets from request to request.
+// Tunnels through a proxy, and TLS sockets that serve several requests.
 
 #include "http/client/client_fixture.h"
 #include "lab/certificates.h"

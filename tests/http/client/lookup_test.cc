@@ -42,7 +42,7 @@ TEST_F(LookupTest, TheWaitSaysHowItHasEnded) {
   EXPECT_EQ(Send(found), 0x80431082);
 }
 
-// The process can have only 32 pools.
+// The process can have only 32 pools, so the rounds below fail if each leaves one behind.
 TEST_F(LookupTest, ContextsThatEndUnderALookupLoseNoPool) {
   const base::Descriptor silent(socket(AF_INET, SOCK_DGRAM, 0));
   const sockaddr_in address = {AF_INET, htons(53), {htonl(INADDR_LOOPBACK)}, {}};

@@ -1,5 +1,5 @@
 // The fixture of tests with many hosts, which need no name server: all requests go to one proxy,
-// and that answers in the place of the hosts, also over TLS.
+// which answers in place of the hosts, even over TLS.
 #pragma once
 
 #include <deque>
@@ -29,14 +29,14 @@ class ManyHostsTest : public ClientTest {
     kroHttpsDisableOption(template_, KRO_SSL_OPTION_VERIFY_SERVER);
   }
 
-  // Makes a request on a connection of its own.
+  // Creates a request on a connection of its own.
   int32_t New(const std::string& url, int32_t method = KRO_HTTP_METHOD_GET, uint64_t length = 0) {
     return kroHttpCreateRequestWithURL(Connect(url), method, url.c_str(), length);
   }
 
   // Sends `request` with `piece` as the last piece of its body. The proxy answers with `responses`,
-  // one after the other, and then with a 200. Returns the status that the request has in the end,
-  // or its failure.
+  // one after the other, and then with a 200. Returns the status of the last response, or the
+  // request's failure.
   uint32_t Run(int32_t request, const Texts& responses = {}, std::string_view piece = {}) {
     {
       std::lock_guard hold(lock_);

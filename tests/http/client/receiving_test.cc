@@ -35,8 +35,7 @@ class ReceivingTest : public ClientTest {
 };
 
 TEST_F(ReceivingTest, EveryFramingIsReadWholeAndLeavesTheSocketClean) {
-  // The text of many "z" is much longer than one read takes, but only a few bytes when it is
-  // packed.
+  // The text of many "z" is much longer than a single read, but compresses to only a few bytes.
   for (const std::string& text : {Letters(5000), std::string(20'000, 'z')}) {
     const struct {
       std::string response;
@@ -82,7 +81,7 @@ TEST_F(ReceivingTest, NoTruncationPassesForAWholeBody) {
        {Response(200, text), ChunkedResponse(text), Response(200, Gzip(text), kGzipLine),
         header_without_length + Gzip(text)}) {
     for (size_t size = 0; size < response.size(); ++size) {
-      if (response.substr(0, size) == header_without_length) continue;  // whole, and its body empty
+      if (response.substr(0, size) == header_without_length) continue;  // complete, with no body
       const Outcome outcome = Receive(response.substr(0, size));
       ASSERT_EQ(outcome.result, 0x80431064) << response.substr(0, size);
       EXPECT_TRUE(text.starts_with(outcome.body));
@@ -104,8 +103,8 @@ TEST_F(ReceivingTest, OddAndDamagedResponses) {
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: identity, chunked\r\n\r\n2\r\nab\r\n0\r\n\r\n",
        {0, "ab"}},
       {"HTTP/1.1 101 X\r\n\r\nanother protocol", {0x80431064, ""}},
-      // The caller would take a short read for the end of the body. So the bytes before a failure
-      // are only returned if the peer has closed.
+      // The caller would take a short read for the end of the body. The bytes before a failure are
+      // therefore returned only if the peer has closed the connection.
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\n", {0x80431064, "ab"}},
       {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nab\r\nzz\r\n\r\n",
        {0x80431064, ""}},
@@ -137,8 +136,8 @@ TEST_F(ReceivingTest, SomeResponsesHaveNoBodyWhateverTheySay) {
                          Response(200, "", kGzipLine),
                          "HTTP/1.1 200 OK\r\nContent-Length: 7\r\n\r\n", Response(200, "next")});
   const int32_t connection = Connect(server.Url());
-  // No response is read, and no request deleted. So the next request only gets the connection if a
-  // response without a body gives it back by itself.
+  // No response is read, and no request deleted. The next request therefore gets the connection
+  // only if a response without a body releases it by itself.
   kroHttpSetConnectTimeOut(connection, 2'000'000);
   for (const uint32_t status : {204, 304, 200}) {
     const int32_t request = NewGet(connection);

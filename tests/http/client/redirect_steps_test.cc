@@ -8,7 +8,7 @@ using namespace std::string_literals;
 
 class RedirectTest : public ManyHostsTest {
  protected:
-  // The callback notes "status location", and answers with `verdict_`.
+  // Sets a callback that stores "status location" in `hops_`, and returns `verdict_`.
   void Watch() {
     const auto note = [](int32_t, int32_t status, int32_t* method, const char* location,
                          void* self) {

@@ -15,7 +15,7 @@ std::string Lines(const std::string& host) {
 }
 
 TEST_F(SendingTest, RequestsAreExactlyTheseBytes) {
-  // Checks the end of the request itself, not only what its header says: nothing may follow it.
+  // Checks that nothing follows the request, whatever length its header announces.
   std::vector<std::string> received(6);
   ScriptedServer server([&](Peer& peer) {
     received[peer.number()] = peer.ReadRequest();

@@ -22,7 +22,7 @@ constexpr int32_t kNoSuchField = base::ErrorCode(0x80432025);
 constexpr int32_t kBadStatusLine = base::ErrorCode(0x80432060);
 constexpr int32_t kBadParserArgument = base::ErrorCode(0x804321fe);
 
-// A text in memory of exactly its size, so that the address sanitizer sees a byte read behind it.
+// A text in memory of exactly its size, so that the address sanitizer notices a read past its end.
 class Exact {
  public:
   explicit Exact(std::string_view text)
@@ -256,7 +256,7 @@ TEST(ResponseFields, EndOfTheConnection) {
   }
 }
 
-// Random damage: what the parsers find lies inside the text, and every search ends.
+// Random damage: the texts that the parsers find are inside the header, and every search ends.
 TEST(ResponseFields, DamagedHeaders) {
   const std::string good =
       "HTTP/1.1 200 OK\r\nSet-Cookie: a=b\r\nContent-Length: 12\r\nLocation: /x\r\n y\r\n"

@@ -8,7 +8,7 @@ using testing::EndsWith;
 
 class RequestBytesTest : public WebFixture {
  protected:
-  // Makes a context ($1), then the calls.
+  // Creates a context ($1), makes the calls, and returns the bytes that were sent.
   std::string Sent(std::initializer_list<std::string> calls) {
     Recorder recorder(folder_, 8080);
     std::string command = WEB_CALLS " 'kroHttpInit 0 0 65536'";

@@ -69,8 +69,8 @@ class SoakTest : public WebFixture {
     EXPECT_EQ(kroHttpDeleteConnection(tls), 0);
   }
 
-  // The abort may have come too late to end the request. But a part of the body must never count as
-  // the whole.
+  // The abort may have come too late to end the request. But a part of the body must never be taken
+  // for the whole.
   void GetDisturbed(int thread, int32_t connection, const char* target) {
     const Request request(connection, target);
     EXPECT_EQ(kroHttpSetAcceptEncodingGZIPEnabled(request.id, 0), 0);

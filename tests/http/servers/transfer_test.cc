@@ -73,7 +73,8 @@ TEST_P(TransferTest, DecodesGzipAndKeepsTheConnection) {
   EXPECT_THAT(nginx_.Log(6, kRequestNumberField), ElementsAre("1", "2", "3", "4", "5", "6"));
 }
 
-// The reads are so small that nearly all bytes have left the socket long before their turn.
+// The reads are so small that nearly all bytes have left the socket long before the caller reads
+// them.
 TEST_P(TransferTest, ANonBlockingCallerThatWaitsBeforeEachReadGetsAll) {
   const std::string text = Prose(50'000);
   Serve("text", text);

@@ -93,7 +93,7 @@ class Recorder {
     EXPECT_TRUE(lab::AwaitListener(8090, socat_.pid()));
   }
 
-  // Waits until the client has closed its connection, and returns all that it has sent.
+  // Waits until the client has closed its connection, and returns everything that it has sent.
   std::string Finish() {
     socat_.Wait();
     return lab::Content(file_);

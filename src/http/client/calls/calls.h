@@ -1,13 +1,13 @@
 // The beginning of every public call. Before a call uses a request, a connection, a template or a
-// context, it makes one of the objects below:
+// context, it creates one of the objects below:
 //
 //   RequestCall call(id);
 //   if (!call) return call.error();
 //
 // The object checks that the thread has enough stack left, and finds the request, connection,
-// template or context that the id names. That stays until the call returns, even if another thread
-// deletes it meanwhile. A call that may need memory is a function-try-block, which turns
-// std::bad_alloc into kNoMemory.
+// template or context that the id names. What it has found exists until the call returns, even if
+// another thread deletes it in the meantime. A call that may need memory is a function-try-block,
+// which turns std::bad_alloc into kNoMemory.
 #pragma once
 
 #include <cstdint>
@@ -29,8 +29,8 @@ inline bool HasStackForCall() {
   return platform::StackLeft() >= kLeastStack;
 }
 
-// Whether a call refuses to run on a nearly full stack. kUnchecked is for the few that always run,
-// and for parts of a call that has checked it already.
+// Whether a call refuses to run on a nearly full stack. kUnchecked is for the few calls that always
+// run, and for parts of a call that has already checked the stack.
 enum class Stack { kToBeChecked, kUnchecked };
 
 // A call on a context.
@@ -46,7 +46,7 @@ class [[nodiscard]] ContextCall {
     }
   }
 
-  // Whether the number names a context. If it doesn't, the call returns error().
+  // Returns whether the call can use the context. If it can't, it returns error().
   explicit operator bool() const { return context_ != nullptr; }
   int32_t error() const { return error_; }
   Context& operator*() const { return *context_; }
@@ -71,8 +71,9 @@ class [[nodiscard]] ObjectCall {
   ObjectCall(const ObjectCall&) = delete;
   ObjectCall& operator=(const ObjectCall&) = delete;
 
-  // Servers can fill the context's memory with cookies, credentials and redirects. So if this call
-  // has found the memory full, all of those are forgotten, and the calls after it have room.
+  // Servers can fill the context's memory with cookies, credentials and redirects. If this call has
+  // found the memory full, the context therefore forgets all of them, so that later calls have
+  // room.
   ~ObjectCall() {
     if (object_ == nullptr || context_->pool->refusals() == refusals_before_) return;
     context_->cookies.Flush();
@@ -122,7 +123,7 @@ enum class When { kAtOnce, kIdle };
 
 // A whole call that reads or changes the settings of a template, a connection or a request. Runs
 // `use(KroHttpSettings&)` under the lock of the settings, and returns its result, or 0 if it has
-// none. Gives kBusy if the connection stays in use for longer than its connect time-out.
+// none. Returns kBusy if the connection stays in use for longer than its connect time-out.
 int32_t WithSettings(int32_t id, When when, auto use, Stack stack = Stack::kToBeChecked) try {
   const auto use_all = [&](KroHttpSettings& settings) { return ResultOf(use, settings); };
   switch (frame::KindOf(id)) {

@@ -1,4 +1,4 @@
-// The public calls that make and end contexts.
+// The public calls that create and end contexts.
 
 #include <utility>
 

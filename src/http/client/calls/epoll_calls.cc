@@ -21,7 +21,8 @@ int32_t FindHandle(KroHttpEpollHandle name, std::shared_ptr<EpollHandle>& handle
   return handle != nullptr ? 0 : kBadArgument;
 }
 
-// Attaches a request to `handle` instead of its old handle. With null it is only detached.
+// Attaches a request to `handle` instead of its old handle. If `handle` is null, the request is
+// only detached.
 int32_t MoveToHandle(Request& request, const std::shared_ptr<EpollHandle>& handle,
                      void* argument) try {
   if (handle != nullptr) {
@@ -73,9 +74,9 @@ uint32_t TakeEvents(Request& request, uint32_t events) {
   return events & (KRO_HTTP_NB_EVENT_IN | KRO_HTTP_NB_EVENT_OUT);
 }
 
-// Writes the record of an event for the caller. Returns false if there is nothing to tell: the
-// event has come too late, or it is that of an idle connection, whose socket is closed here if the
-// server has closed it.
+// Writes the record of an event for the caller. Returns false if there is nothing to report: the
+// event has come too late, or it belongs to an idle connection. If the server has closed that
+// connection, its socket is closed here.
 bool Report(const EpollHandle& handle, const EpollHandle::Event& event, KroHttpNBEvent& record) {
   const std::optional<void*> argument = handle.ArgumentOf(event.id);
   if (!argument) {

@@ -47,7 +47,7 @@ int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size) try
   const RequestCall call(request);
   if (!call) return call.error();
   if (data != nullptr) return _kroHttpSendRequest(*call, {static_cast<const char*>(data), size});
-  // An empty piece would end a body in chunks. A caller that gives a size can't mean that.
+  // An empty piece would end a body in chunks. A caller that passes a size can't want that.
   return size != 0 && call->Head().chunked ? kBadArgument : _kroHttpSendRequest(*call, {});
 } catch (const std::bad_alloc&) {
   return kNoMemory;

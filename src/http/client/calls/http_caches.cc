@@ -56,7 +56,7 @@ int32_t kroHttpGetCookie(int32_t number, const char* url, char* buffer, uint32_t
     std::pmr::string cookies(context.memory);
     const bool tls = base::EqualIgnoringCase(uri.scheme, "https");
     if (!context.cookies.CreateHeader(tls, uri.hostname, uri.path, cookies)) return kNotFound;
-    // The size that callers are told also has room for a "; " behind the last cookie.
+    // The size that callers get includes room for a "; " after the last cookie.
     const size_t needed = cookies.size() + sizeof "; ";
     if (required != nullptr) *required = static_cast<uint32_t>(needed);
     if (buffer == nullptr) return 0;

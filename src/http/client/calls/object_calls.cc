@@ -1,4 +1,4 @@
-// The public calls that make, abort and delete templates, connections and requests.
+// The public calls that create, abort and delete templates, connections and requests.
 
 #include <algorithm>
 #include <atomic>
@@ -15,8 +15,8 @@ namespace {
 
 constinit std::atomic<bool> g_accept_gzip = false;
 
-// Whether one of the texts has a line end. They go into the first lines of a request, where a line
-// end would begin a header line that the caller hasn't asked for.
+// Returns whether one of the texts has a line end. The texts become a part of a request's header,
+// where a line end would begin a line that the caller hasn't asked for.
 bool _kroHttpHasCRLF(std::initializer_list<std::string_view> texts) {
   return std::ranges::any_of(
       texts, [](std::string_view text) { return text.find_first_of("\r\n") != text.npos; });
@@ -36,7 +36,7 @@ std::pmr::string UserAgent(std::string_view agent, std::pmr::memory_resource* me
   return value;
 }
 
-// Makes a connection. `describe(UriParts&)` tells its server, or returns a failure.
+// Creates a connection. `describe(UriParts&)` fills in its server, or returns a failure.
 int32_t createConnection(int32_t template_id, int32_t keep_alive, auto describe) try {
   const ObjectCall call(&Context::templates, template_id);
   if (!call) return call.error();
@@ -85,8 +85,8 @@ int32_t TakeAsPath(const char* path, UriParts& parts) {
   return 0;
 }
 
-// Gives a new request its id, and returns that. If the request has inherited an epoll handle from
-// its connection, it is attached to that.
+// Gives a new request its id, and returns the id. If the request has inherited an epoll handle from
+// its connection, attaches the request to that handle.
 int32_t Publish(const std::shared_ptr<Request>& request) {
   base::Lock hold(request->lock);
   const int32_t id = request->context.requests.Insert(request);
@@ -97,8 +97,8 @@ int32_t Publish(const std::shared_ptr<Request>& request) {
   return result;
 }
 
-// Makes a request for `target`. `read_target` is SplitUrl if that is a URL, and TakeAsPath if it is
-// a path.
+// Creates a request for `target`. `read_target` is SplitUrl if `target` is a URL, and TakeAsPath if
+// it is a path.
 int32_t createRequest(int32_t connection_id, Method method, auto read_target, const char* target,
                       uint64_t content_length) try {
   const ObjectCall call(&Context::connections, connection_id);
@@ -123,7 +123,7 @@ int32_t createRequest(int32_t connection_id, Method method, auto read_target, co
   return kNoMemory;
 }
 
-// Deletes an id, and then runs `last_word(Object&)` for the object that it has named. The object
+// Deletes an id, and then runs `last_word(Object&)` for the object that had this id. The object
 // itself is destroyed when the last call on it has returned.
 template <typename Object>
 int32_t Delete(frame::ObjectList<Object> Context::*list, int32_t id, auto last_word) {

@@ -39,8 +39,8 @@ int32_t Get(int32_t id, Value Options::*setting, Out* out) {
                       [&](const KroHttpSettings& settings) { *out = settings.*setting; });
 }
 
-// Refuses a setting that the object with that id doesn't have: gives kBadArgument, or what is wrong
-// with the id.
+// Refuses a setting that the object with that id doesn't have. Returns kBadArgument, or the error
+// if the id is wrong.
 int32_t Refuse(int32_t id) {
   return WithSettings(id, When::kAtOnce, [](KroHttpSettings&) { return kBadArgument; });
 }

@@ -37,8 +37,8 @@ class Side {
     return result < 0 ? result : 0;
   }
 
-  // Called for each response that isn't a challenge of this party: it has accepted the credentials,
-  // if it was sent any.
+  // Called for each response that isn't a challenge of this party. If credentials were sent to the
+  // party, it has accepted them.
   void Passed() {
     login_.entry.Qualify();
     login_.answering = false;
@@ -121,9 +121,9 @@ class Side {
     return result;
   }
 
-  // Adds the header line with `value_`, whose making has had the result `result_of_value`. Returns
-  // 1 if the line was added, and 0 if there is no value for it, which doesn't make the request
-  // fail.
+  // Adds the header line with `value_`. `result_of_value` is the result of the call that wrote the
+  // value. Returns 1 if the line was added, and 0 if there is no value for it, which doesn't make
+  // the request fail.
   int32_t AddHeader(int32_t result_of_value) {
     if (result_of_value < 0) return result_of_value == kNoMemory ? kNoMemory : 0;
     const int32_t result = request_.settings.headers.Add(
@@ -158,8 +158,8 @@ void ForgetProxyCredentials(Request& request) {
 
 int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request) {
   const int32_t status = request.response.status;
-  // A server could send a 407 too, to get the proxy's password. So it only counts if it comes from
-  // the proxy.
+  // A server could send a 407 too, to get the proxy's password. A 407 therefore counts only if it
+  // comes from the proxy.
   const bool of_proxy =
       status == kProxyUnauthorized &&
       (request.state == RequestState::kAwaitingTunnel || IsForProxy(request.Head()));

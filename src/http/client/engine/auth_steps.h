@@ -21,12 +21,12 @@ int32_t _kroHttpSetAuthInfo(Request& request);
 // one before it, or through none.
 void ForgetProxyCredentials(Request& request);
 
-// Looks at a response and answers its challenge, if it is one. Called once for each response other
-// than an interim one, and when a proxy refuses to open the way to a TLS server (the state is then
+// Looks at a response, and answers it if it is a challenge. Called once for each response other
+// than an interim one, and when a proxy refuses a tunnel to a TLS server (in the state
 // kAwaitingTunnel).
 //
-// Returns 1 if the request now has credentials and is to be sent again. Returns 0 if the caller
-// gets this response. That is always so if the request can't be repeated (CanRepeatAs).
+// Returns 1 if the request now has credentials and has to be sent again. Returns 0 if the caller
+// gets this response, which is always the case if the request can't be repeated (CanRepeatAs).
 int32_t _kroHttpNeedRetryTransWithAuthInfo(Request& request);
 
 }  // namespace http

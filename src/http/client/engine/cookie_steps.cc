@@ -34,7 +34,7 @@ void _kroHttpAddCookieHeader(Request& request) try {
         request.settings.headers.Add("Cookie", cookies, KRO_HTTP_HEADER_OVERWRITE) == 0;
   }
 } catch (const std::bad_alloc&) {
-  // The request goes without cookies.
+  // The request is sent without cookies.
 }
 
 void StoreCookies(Request& request) try {

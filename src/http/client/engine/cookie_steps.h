@@ -1,5 +1,5 @@
 // Adds the context's cookies to a request, and stores those that its server sends. The engine calls
-// these functions under the request's lock. They never fail: a cookie that there is no memory for
+// these functions under the request's lock. They never fail: if there is no memory for a cookie, it
 // is left out.
 #pragma once
 
@@ -16,8 +16,8 @@ void _kroHttpAddCookieHeader(Request& request);
 // ones included, but not for a proxy's answer to CONNECT.
 void StoreCookies(Request& request);
 
-// Removes the line that _kroHttpAddCookieHeader has added; a "Cookie" line of the caller's own
-// stays. Called before the request is repeated with credentials or for a redirect.
+// Removes the line that _kroHttpAddCookieHeader has added; a "Cookie" line that the caller has
+// added stays. Called before the request is repeated with credentials or for a redirect.
 void RemoveCookieHeader(Request& request);
 
 }  // namespace http

@@ -40,8 +40,8 @@ int32_t Step(Request& request) {
   return kInternalError;
 }
 
-// Whether a step may have failed only because the server had closed an old socket before the
-// request came. The request is then sent again on a new socket.
+// Returns whether a step may have failed only because the server had closed an old socket before
+// the request came. The request is then sent again on a new socket.
 bool BlamesOldSocket(const Request& request, int32_t failure) {
   // After a time-out the server may still be working on the request, and must not get it twice.
   if (!request.socket_in_doubt || failure == kTimedOut) return false;
@@ -83,8 +83,8 @@ int32_t ReadBody(Request& request, std::span<char> room) {
     return size;
   }
   if (body.failure() == 0 || request.settings.transport.non_blocking) return size;
-  // The caller takes a short read for the end of the body. So the bytes that came before a failure
-  // are only returned if the server has closed the connection there.
+  // The caller takes a short read for the end of the body. The bytes that came before a failure are
+  // therefore returned only if the server has closed the connection there.
   return request.transport().peer_has_closed() ? size : body.failure();
 }
 

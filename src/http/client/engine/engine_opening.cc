@@ -1,4 +1,5 @@
-// The steps that open the way: from a request that is ready to a socket that reaches its server.
+// The steps that connect a request to its server: they begin with a request that is ready, and end
+// with a socket on which its header can be sent.
 
 #include <algorithm>
 
@@ -43,8 +44,9 @@ int32_t AddHeaderLines(Request& request) {
   return 0;
 }
 
-// Whether the connection's old socket can serve the request. It can't if it leads through another
-// proxy, if less was checked of its server than the request wants, or if the server has closed it.
+// Returns whether the connection's old socket can serve the request. It can't if it goes through
+// another proxy, if the request wants more checks of the server than were made, or if the server
+// has closed the socket.
 bool CanUseKeptSocket(const Request& request) {
   const Connection& connection = request.connection();
   const uint32_t unchecked = request.settings.tls_options & ~connection.socket_tls_options;
@@ -79,8 +81,7 @@ int32_t AnswerRefusal(Request& request) {
       _kroHttpNeedRetryTransWithAuthInfo(request) != 1) {
     return kTunnelRefused;
   }
-  // Closes the socket. A later attempt would otherwise take it for one on which the proxy has
-  // opened the way to the server.
+  // Closes the socket. A later attempt would otherwise treat it as an open tunnel to the server.
   request.GiveLeaseBack(false);
   return Repeat(request);
 }
@@ -89,7 +90,7 @@ int32_t AnswerRefusal(Request& request) {
 
 int32_t BeginAttempt(Request& request) {
   if (const int32_t result = _kroHttpReferRedirectCache(request); result < 0) return result;
-  // Every attempt begins here, also the one that follows a redirect.
+  // Every attempt begins here, even one that follows a redirect.
   if (request.settings.https_only && !request.connection().tls) return kUnknownScheme;
   if (const int32_t result = request.TakeLease(); result < 0) return result;
   if (const int32_t result = ChooseProxy(request); result < 0) return result;

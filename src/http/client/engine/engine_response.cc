@@ -14,10 +14,11 @@ namespace {
 
 using enum RequestState;
 
-// A server that sends interim responses for ever would never run into a time-out.
+// Without this limit, a server could keep a request waiting forever: each interim response restarts
+// the time-out.
 constexpr int32_t kMostInterimResponses = 100;
 
-// Waits for the next bytes of a header, and lets `bytes` refer to them. Gives kBadResponse if the
+// Waits for the next bytes of a header, and lets `bytes` refer to them. Returns kBadResponse if the
 // server has closed the connection instead.
 int32_t PeekHeader(Request& request, std::string_view& bytes, size_t at_least) {
   const int32_t size = request.transport().Peek(bytes, at_least);
@@ -83,7 +84,8 @@ int32_t AwaitResponse(Request& request) {
   return GoTo(request, kEvaluating);
 }
 
-// This step never waits: it would then run again, and ask the caller's functions a second time.
+// This step must never wait. Otherwise it would run again, and call the caller's callbacks a second
+// time.
 int32_t Evaluate(Request& request) {
   if (const int32_t retry = _kroHttpNeedRetryTransWithAuthInfo(request); retry != 0) {
     return retry < 0 ? retry : GoTo(request, kSkippingChallenge);
@@ -98,7 +100,7 @@ int32_t Evaluate(Request& request) {
 
 int32_t SkipAndRepeat(Request& request) {
   // Nobody wants this body. It is only read so that the socket can serve the next request. If it is
-  // damaged or comes too slowly, the socket is closed instead, and the request goes on.
+  // damaged or comes too slowly, the socket is closed instead, and the request continues.
   if (WantsToKeepSocket(request)) {
     const std::chrono::microseconds patience(request.settings.transport.receive_timeout);
     const platform::WaitLimit limit(patience);

@@ -1,5 +1,5 @@
 // The steps that send the request's header and body. The last bytes that the server needs before it
-// can go on are sent at once; all others may wait a moment to share a packet.
+// can continue are sent immediately; all others may wait a moment to share a packet.
 
 #include <algorithm>
 

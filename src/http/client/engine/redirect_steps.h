@@ -1,6 +1,6 @@
-// Follows redirects: moves a request to where its server says. The engine calls these functions
-// under the request's lock. If one returns a negative result or throws std::bad_alloc, the request
-// fails.
+// Follows redirects: changes a request so that it goes to the URL that its server has sent. The
+// engine calls these functions under the request's lock. If one returns a negative result or throws
+// std::bad_alloc, the request fails.
 #pragma once
 
 #include <cstdint>
@@ -13,16 +13,16 @@ namespace http {
 // beginning of each attempt, before the request has a connection's lease.
 int32_t _kroHttpReferRedirectCache(Request& request);
 
-// Decides whether a response is followed to another place. Called once for each response other than
-// an interim one, unless it was a challenge that is answered.
+// Decides whether a response is a redirect that the request follows. Called once for each response,
+// except for interim ones and for challenges that are answered.
 //
-// Returns 1 if it is followed. Returns 0 if the caller gets this response. That is always so if the
-// request can't be repeated (CanRepeatAs).
+// Returns 1 if the request follows it. Returns 0 if the caller gets this response, which is always
+// the case if the request can't be repeated (CanRepeatAs).
 int32_t _kroHttpNeedRetryTransWithRedirectConn(Request& request);
 
 // Moves the request to the place that _kroHttpNeedRetryTransWithRedirectConn has found, and returns
-// 1. Called when the body of the old response has been dropped and the connection's lease given
-// back.
+// 1. Called when the body of the old response has been dropped and the connection's lease has been
+// given back.
 int32_t _kroHttpPrepareRedirect(Request& request);
 
 }  // namespace http

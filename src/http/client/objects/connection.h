@@ -23,8 +23,8 @@ struct Server {
   uint16_t port = 0;
 };
 
-// A request as its connection knows it: the flag that says that the request was aborted. The flag's
-// address tells one request from another.
+// A request as its connection knows it: the flag that is set when the request is aborted. The
+// flag's address identifies the request.
 using Lessee = std::atomic<bool>;
 
 class Connection {
@@ -39,30 +39,30 @@ class Connection {
   void NameHostIn(HeaderList& headers) const;
 
   // Takes the lease for a request, and waits for it until the deadline. Returns 0, kBusy if another
-  // request still has it then, or kAborted if the request is aborted.
+  // request still has the lease at that time, or kAborted if the request is aborted.
   int32_t Lease(const Lessee& lessee, platform::Deadline deadline) EXCLUDES(lock_);
 
-  // Gives the lease back. `watcher` may be null; otherwise its waits report the connection's `id`
-  // when the server closes the idle socket, and CloseIfIdleAndDead is then to be called.
+  // Gives the lease back. If `watcher` isn't null, its waits report the connection's `id` when the
+  // server closes the idle socket. CloseIfIdleAndDead must then be called.
   void Release(const std::shared_ptr<EpollHandle>& watcher) EXCLUDES(lock_);
 
-  // Whether no request has the lease now.
+  // Returns whether no request has the lease now.
   bool IsIdle() const EXCLUDES(lock_);
 
-  // Waits until no request has the lease, at most for the connect time-out. Returns false if one
-  // still has it then.
+  // Waits until no request has the lease, at most for the connect time-out. Returns false if a
+  // request still has it after that time.
   bool AwaitIdle() EXCLUDES(lock_);
 
   // Closes the socket if the server has closed it and no request has the lease.
   void CloseIfIdleAndDead() EXCLUDES(lock_);
 
   // Ends the reports to the watcher of Release. Called when the connection's id is deleted, since
-  // nobody could find the connection by it any more.
+  // the connection can't be found by its id any more.
   void EndReports() EXCLUDES(lock_);
 
-  // Ends a request's wait for the lease, or what it is doing with the socket. Called from any
-  // thread after the request's flag was set. With `force` the socket is aborted even if another
-  // request or none has the lease.
+  // Ends a request's wait for the lease, or what it is doing with the socket. Any thread may call
+  // it, after it has set the request's flag. If `force` is set, the socket is aborted even if
+  // another request or none has the lease.
   void Abort(const Lessee& lessee, bool force) EXCLUDES(lock_);
 
   int32_t id = 0;  // stays 0 in a connection that a request has made to follow a redirect
@@ -74,11 +74,12 @@ class Connection {
   // The socket. Used by the request that has the lease; while none has it, by whoever holds
   // `lock_`.
   Transport transport;
-  // The proxy that the socket goes through. The socket serves no request that would use another
-  // one. Used only by the request that has the lease.
+  // The proxy that the socket goes through. The socket isn't used for a request that needs another
+  // proxy. Used only by the request that has the lease.
   Proxy socket_proxy;
-  // What was checked of the server when the socket was opened: bits of KroSslOption. The socket
-  // serves no request that wants more checked. Used only by the request that has the lease.
+  // The checks that were made of the server when the socket was opened: bits of KroSslOption. The
+  // socket isn't used for a request that wants more checks. Used only by the request that has the
+  // lease.
   uint32_t socket_tls_options = 0;
 
  private:

@@ -21,7 +21,7 @@ struct Template;
 class Connection;
 class Request;
 
-// What an id names.
+// The kinds of objects that have ids.
 enum Kind : int32_t { kTemplate = 1, kConnection = 2, kRequest = 3 };
 
 // Every member may be used from any thread. The order of the members matters, because they are
@@ -36,17 +36,17 @@ struct Context {
         connections(kConnection, number, memory),
         requests(kRequest, number, memory) {}
 
-  // Makes an object in the context's memory. Throws std::bad_alloc if that is full.
+  // Creates an object in the context's memory. Throws std::bad_alloc if that is full.
   template <typename Object, typename... Arguments>
   std::shared_ptr<Object> Make(Arguments&&... arguments) {
     return std::allocate_shared<Object>(std::pmr::polymorphic_allocator<>(memory),
                                         std::forward<Arguments>(arguments)...);
   }
 
-  // Returns how many bytes of cookies a context of that size may keep: a third of what is left when
-  // 48 KB, but at most half of the memory, are set aside for a request's gzip decoder. One request
-  // may have to carry all the cookies, and then holds them twice more: in its list of header lines
-  // and in the text that it sends.
+  // Returns how many bytes of cookies a context of that size may keep: a third of what is left
+  // after 48 KB, but at most half of the memory, are set aside for a request's gzip decoder. One
+  // request may have to send all the cookies, and then holds two more copies of them: one in its
+  // list of header lines, and one in the text that it sends.
   static constexpr size_t MostCookies(size_t pool_size) {
     return (pool_size - std::min<size_t>(48 << 10, pool_size / 2)) / 3;
   }

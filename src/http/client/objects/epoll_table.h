@@ -1,6 +1,7 @@
-// The epoll handles of all contexts, from kroHttpCreateEpoll to kroHttpDestroyEpoll. A wait names
-// only its handle, not the context, so the handle is found here. It then lives until the wait ends,
-// even if another thread destroys it meanwhile. Nothing in this process makes an epoll handle.
+// The epoll handles of all contexts, from kroHttpCreateEpoll to kroHttpDestroyEpoll. The call that
+// waits is given only the handle, not the context, so it looks the handle up here. The handle then
+// exists until the wait ends, even if another thread destroys it in the meantime. Nothing in this
+// process creates an epoll handle.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,7 @@ class EpollTable {
  public:
   // Throws std::bad_alloc.
   void Insert(int32_t context, const std::shared_ptr<EpollHandle>& handle) EXCLUDES(lock_);
-  // Returns null if the pointer is not that of a handle, or not any more.
+  // Returns null if there is no such handle, or if it has been removed.
   std::shared_ptr<EpollHandle> Find(const EpollHandle* handle) const EXCLUDES(lock_);
 
   // Removes a handle and ends the waits on it. Returns false if the context has no such handle.

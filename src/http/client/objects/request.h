@@ -24,7 +24,7 @@ namespace http {
 
 // The states of a request, in the order in which it passes them.
 enum class RequestState {
-  kReady,  // nothing is sent yet; also before each repetition
+  kReady,  // nothing is sent yet, or the request is about to be repeated
   kResolving,
   kConnecting,
   kRequestingTunnel,
@@ -38,14 +38,14 @@ enum class RequestState {
   kAwaitingResponse,
   kEvaluating,         // from here on there is a response
   kSkippingChallenge,  // its body is dropped, before the request is repeated with credentials
-  kSkippingRedirect,   // its body is dropped, before the request goes where the server says
+  kSkippingRedirect,   // its body is dropped, before the request follows the redirect
   kBodyReady,          // the caller may read the body
   kEnded,              // the body has been read to its end
   kFailed,
 };
 
-// Whoever uses a request holds its `lock`; calls/calls.h takes it for every call. Only Abort needs
-// no lock. Functions that need memory throw std::bad_alloc if there is none.
+// Whoever uses a request must hold its `lock`; calls/calls.h takes it for every call. Only Abort
+// needs no lock. Functions that need memory throw std::bad_alloc if there is none.
 class Request {
  public:
   // Begins with a copy of the connection's settings.
@@ -53,15 +53,15 @@ class Request {
   // Closes the connection's socket if the request still has the lease.
   ~Request();
 
-  // The connection that the request was made on.
+  // The connection that the request was created on.
   Connection& origin() const { return *origin_; }
 
   // The connection that serves the request now. It differs from origin() after a redirect to
   // another server.
   Connection& connection() const { return *connection_; }
 
-  // Makes a new connection to `server`, with the request's settings, and lets it serve the request.
-  // The request must not have a lease.
+  // Creates a new connection to `server`, with the request's settings, and lets it serve the
+  // request. The request must not have a lease.
   void MoveTo(const Server& server) EXCLUDES(connection_lock_);
 
   // Takes the lease of connection(), so that no other request can use its socket. Waits for it at
@@ -80,28 +80,30 @@ class Request {
     return has_lease_ ? transport().Configure(settings.transport) : 0;
   }
 
-  // Sets what is asked for. Dot segments are taken out of the path. Each text is cut after 16383
-  // characters.
+  // Sets what the request asks for. Dot segments are removed from the path. Each text is cut after
+  // 16383 characters.
   void SetTarget(std::string_view new_path, std::string_view new_query,
                  std::string_view new_fragment);
 
-  // The URL that is asked for now, without user name and password.
+  // Returns the URL that the request asks for now, without user name and password.
   std::pmr::string Url() const;
 
-  // What the server is told.
+  // Returns what the header for the server says.
   RequestHead Head() const;
 
-  // What the proxy is told. If the server speaks TLS, that is a CONNECT, which opens the way to it.
+  // Returns what the header for the proxy says. If the server uses TLS, that is a CONNECT, which
+  // asks for a tunnel to the server.
   RequestHead ProxyHead() const;
 
-  // Whether the request can be sent once more, as `next_method`. That is impossible if it has a
-  // body and the caller gave a part of that in an earlier call, because nothing keeps those parts.
+  // Returns whether the request can be sent again, with the method `next_method`. That is
+  // impossible if it needs a body and the caller passed a part of that body in an earlier call,
+  // because nothing keeps those parts.
   bool CanRepeatAs(KroHttpMethods next_method) const {
     return !HasBody(next_method) || upload.whole_body_at_hand();
   }
 
-  // Makes the request fail with kAborted, from any thread and without `lock`. With `force` the
-  // connection's socket is aborted even if another request or none uses it.
+  // Makes the request fail with kAborted, from any thread and without `lock`. If `force` is set,
+  // the connection's socket is aborted even if another request or none uses it.
   void Abort(bool force) EXCLUDES(connection_lock_);
 
   Context& context;
@@ -128,22 +130,23 @@ class Request {
 
   RequestState state = RequestState::kReady;
   int32_t last_error = 0;
-  // A send is running. If a callback of that send makes another one, it fails with kBusy.
+  // A send is running. If a callback of that send begins another send, the new one fails with
+  // kBusy.
   bool in_send = false;
-  // The socket was left open by an earlier exchange, and nothing has come from it in this one. So
-  // the server may have closed it meanwhile.
+  // The socket was left open by an earlier exchange, and nothing has come from it in this one. The
+  // server may therefore have closed it in the meantime.
   bool socket_in_doubt = false;
 
-  // What goes to the server.
+  // What is sent to the server.
   struct Upload {
-    // Whether the call that is running was given all that has been sent of the body.
+    // Returns whether everything that has been sent of the body was passed to the running call.
     bool whole_body_at_hand() const { return earlier_bytes == 0 && data.size() >= piece_size; }
 
     std::pmr::string header;
     bool chunked = false;        // the header has announced a body in chunks
-    std::string_view data = {};  // what the running call was given of the body
-    size_t piece_size = 0;       // how much of `data` is to be sent
-    size_t sent = 0;             // how much is sent of the text that the state is about
+    std::string_view data = {};  // the part of the body that the running call was given
+    size_t piece_size = 0;       // how much of `data` has to be sent
+    size_t sent = 0;             // how much has been sent of the text that the current state sends
     uint64_t earlier_bytes = 0;  // how much of the body earlier calls have sent
   };
   Upload upload;
@@ -156,7 +159,7 @@ class Request {
 
   // The credentials for the server or for the proxy. Used by engine/auth_steps.cc.
   struct Login {
-    AuthCache::Hold entry;   // was sent, and the next response tells whether it is accepted
+    AuthCache::Hold entry;   // was sent; the next response shows whether it is accepted
     bool answering = false;  // the header lines of this attempt answer a challenge
   };
   Login server_login;
@@ -179,7 +182,8 @@ class Request {
  private:
   const std::shared_ptr<Connection> origin_;
   mutable base::Mutex connection_lock_;
-  // Changed under both `lock` and `connection_lock_`. So it may be read under either of them.
+  // Changed under both `lock` and `connection_lock_`. It may therefore be read under either of
+  // them.
   std::shared_ptr<Connection> connection_;
   bool has_lease_ = false;
 };

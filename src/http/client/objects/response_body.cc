@@ -19,7 +19,7 @@ constexpr size_t kMostSkipped = 256 << 10;
 ResponseBody::ResponseBody(const ResponseFields& fields, KroHttpMethods method,
                            std::pmr::memory_resource* memory, size_t input_size)
     : left_(fields.content_length) {
-  // Such a response has no body, whatever length its header names.
+  // Such a response has no body, whatever length its header announces.
   if (method == KRO_HTTP_METHOD_HEAD || fields.status == kNoContent ||
       fields.status == kNotModified) {
     left_ = 0;
@@ -33,8 +33,8 @@ ResponseBody::ResponseBody(const ResponseFields& fields, KroHttpMethods method,
 int32_t ResponseBody::Read(Transport& transport, std::span<char> room) {
   if (!gzip_) return readBlock(transport, room);
   return gzip_->Read(room, [&](std::span<char> input) {
-    // What arrives may decode to nothing. If the server never pauses, only this check ends the
-    // call: the thread's limit doesn't end calls that needn't wait.
+    // The received bytes may decode to nothing. If the server never pauses, only this check ends
+    // the call: the thread's limit doesn't end calls that needn't wait.
     if (platform::WaitLimit::HasPassed()) return kTimedOut;
     const bool announced = left_ || (chunks_ && chunks_->in_chunk());
     return gzip_->between_members() && !announced ? ReadAfterMember(transport, input)
@@ -43,8 +43,8 @@ int32_t ResponseBody::Read(Transport& transport, std::span<char> room) {
 }
 
 // Receives what follows a complete gzip member. Usually that is the end of the body, but some
-// servers neither send it nor anything else. So this waits for half a second only, and then takes
-// the silence for the end; the connection is closed later.
+// servers neither send it nor anything else. This function therefore waits for only half a second,
+// and then treats the silence as the end. The connection is closed later.
 int32_t ResponseBody::ReadAfterMember(Transport& transport, std::span<char> room) {
   const TransportOptions usual = transport.options();
   TransportOptions impatient = usual;
@@ -79,7 +79,7 @@ int32_t ResponseBody::readBlock(Transport& transport, std::span<char> room) {
 }
 
 // Receives the next bytes of the body, as they come from the server. Returns 0 only at its end.
-// `room` is not empty.
+// `room` must not be empty.
 int32_t ResponseBody::ReadOnce(Transport& transport, std::span<char> room) {
   if (wire_ended_) return 0;
   if (chunks_) {

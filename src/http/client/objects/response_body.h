@@ -14,38 +14,39 @@
 namespace http {
 
 // A body ends after the length that the header has announced, with its last chunk, or, if the
-// header says neither, when the server closes the connection. Failures are those of the transport,
-// and kBadResponse for a body that is damaged or cut short.
+// header announces neither, when the server closes the connection. Failures are those of the
+// transport, and kBadResponse for a body that is damaged or cut short.
 class ResponseBody {
  public:
-  // `method` is that of the request, since a HEAD request has a response without a body. `memory`
-  // and `input_size` are for the GzipDecoder, if the body needs one.
+  // `method` is that of the request: the response to a HEAD request has no body. `memory` and
+  // `input_size` are for the GzipDecoder, if the body needs one.
   ResponseBody(const ResponseFields& fields, KroHttpMethods method,
                std::pmr::memory_resource* memory, size_t input_size);
 
-  // Writes decoded bytes to `room`, which is less than 2 GiB, and returns their number. It stops
-  // when `room` is full, when the body ends, or when the transport would block or fails. The last
-  // two are only returned if no byte was written; otherwise the next call returns them.
+  // Writes decoded bytes to `room`, which must be smaller than 2 GiB, and returns their number. It
+  // stops when `room` is full, when the body ends, or when the transport would block or fails.
+  // kWouldBlock or the failure is returned only if no byte was written; otherwise the next call
+  // returns it.
   int32_t Read(Transport& transport, std::span<char> room);
 
   // Receives the rest of the body and drops it, so that the connection can serve another request.
   // Returns 0 when that is done, and kBadResponse if more than 256 KB come.
   int32_t Skip(Transport& transport);
 
-  // Whether Read has returned the whole body.
+  // Returns whether Read has returned the whole body.
   bool ended() const { return gzip_ ? gzip_->ended() : wire_ended_; }
 
-  // The failure that has ended the body, or 0. It is known as soon as it has happened, also if Read
-  // has returned bytes instead.
+  // Returns the failure that has ended the body, or 0. It is known as soon as it has happened, even
+  // if Read has returned bytes instead.
   int32_t failure() const { return gzip_ ? gzip_->failure() : wire_failure_; }
 
-  // Whether only the end of the connection tells the end of the body.
+  // Returns whether the body ends only when the server closes the connection.
   bool ends_with_connection() const { return !left_ && !chunks_; }
 
-  // Whether the connection is ready for the next request.
+  // Returns whether the connection is ready for the next request.
   bool frees_connection() const { return wire_ended_ && !ends_with_connection(); }
 
-  // Whether the next Read may return something without receiving anything.
+  // Returns whether the next Read may return something without receiving anything.
   bool HasBufferedBytes() const { return gzip_ && gzip_->HasBufferedBytes(); }
 
  private:

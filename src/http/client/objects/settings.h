@@ -64,15 +64,15 @@ struct Options {
   uint8_t interface_mode = 0;  // only stored, for kroHttpGetIfMode
 };
 
-// A proxy, or none. When one is assigned to another, `host` stays in the memory that it was made
-// in.
+// A proxy, or none. When one is assigned to another, `host` keeps using the memory that it was
+// created with.
 struct Proxy {
   explicit Proxy(std::pmr::memory_resource* memory) : host(memory) {}
   Proxy(const Proxy&) = delete;
   Proxy& operator=(const Proxy&) = default;
 
-  // Whether requests take the same way with either. Host and port don't matter if both are
-  // disabled.
+  // Returns whether requests take the same route with either. Host and port don't matter if both
+  // are disabled.
   bool operator==(const Proxy& other) const {
     return enabled == other.enabled && (!enabled || (host == other.host && port == other.port));
   }
@@ -88,8 +88,8 @@ struct KroHttpSettings : Options {
 
   // Throws std::bad_alloc.
   void CopyFrom(const KroHttpSettings& other);
-  // Sets the credentials that a URL has brought. If it has neither a name nor a password, the old
-  // ones stay; if it has only one of them, there are none from then on.
+  // Sets the credentials that a URL contains. If it has neither a name nor a password, the old ones
+  // stay. If it has only one of the two, the old ones are deleted.
   void SetCredentials(std::string_view url_username, std::string_view url_password);
 
   Proxy proxy;
@@ -105,8 +105,8 @@ class SharedSettings {
  public:
   explicit SharedSettings(std::pmr::memory_resource* memory) : settings_(memory) {}
 
-  // Runs `use(settings)` under the lock and returns its result. Of all other locks `use` may only
-  // take that of the context's memory.
+  // Runs `use(settings)` under the lock and returns its result. The only other lock that `use` may
+  // take is that of the context's memory.
   auto With(auto use) EXCLUDES(lock_) {
     base::Lock hold(lock_);
     return use(settings_);
