@@ -1,11 +1,12 @@
 // The account client. It signs a user in, gets an authorisation code for token_client.h, and uses
-// the access token that token_client.h gets for the code. request.h says how its operations are
-// made. This process only asks for the account: users sign in on the main processor.
+// the access token that token_client.h gets for the code. request.h describes the requests that its
+// operations need. This process only asks for the account: users sign in on the main processor.
 //
 //   password --Authenticate--> SSO token --Authorize--> code --grant--> access token
 //   access token --UserInfo--> account            access token --GetTicket--> ticket
 //
-// A text that is too long for its place gives KRO_YN_ERROR_OUT_OF_MEMORY.
+// If a code, an address or a ticket is too long for its place, the result is
+// KRO_YN_ERROR_OUT_OF_MEMORY. An SSO token that is too long is cut.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// What the online service knows of an account. The main system keeps these records in files, so no
-// field may move.
+// What the online service knows about an account. The main system keeps these records in files, so
+// no field may move.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,5 @@
-// Result codes of the token client, the account client and the ticket parser. They also give those
-// of yn/ynext/yn_error.h, and pass on the codes of the HTTP library, the settings and the clock.
+// Result codes of the token client, the account client and the ticket parser. They also return the
+// codes of yn/ynext/yn_error.h, of the HTTP library, of the settings and of the clock.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,7 @@ int32_t GetHost(std::string_view key, char* name, uint32_t size) {
   char environment[KRO_YN_ENV_NAME_SIZE];
   if (const int32_t result = kroYnUtilGetEnv(environment); result < 0) return result;
   const auto host = platform::DeployedHost(key, {.env = environment});
-  // A part of a name could be the name of somebody else's server.
+  // A name that is cut off could be the name of somebody else's server.
   if (!host || host->size() >= size) return KRO_YN_AUTH_ERROR_NO_HOST;
   base::CopyTerminated({name, size}, *host);
   return static_cast<int32_t>(host->size());

@@ -13,12 +13,13 @@ int32_t kroYnAuthTokenGetTicketFqdn(char* name, uint32_t size);
 // Gives the name of the server for user information ("user_info_host") and returns its length.
 int32_t kroYnAuthTokenGetUserInfoFqdn(char* name, uint32_t size);
 
-// Leaves the request's certificate checks on in every environment: these servers are sent passwords
-// and secrets, so the authority of a test server belongs in the CA list. Returns 0.
+// Does nothing and returns 0, despite its name. The request's certificate checks stay on in every
+// environment, because these servers receive passwords and secrets. To use a test server, add its
+// authority to the CA list.
 inline int32_t kroYnAuthTokenDisableSslCertIfNecessary(int32_t /*http_request*/) { return 0; }
 
 // Returns 1 in the environment "rc", where the authorisation server also has the user information.
-// Returns 0 in every other.
+// Returns 0 in every other environment.
 int32_t kroYnAuthTokenIsRcHulUserInfo();
 // Gives the name of the server for user information in the environment "rc", and returns 0. A
 // request to it needs "user_info_rc_address" of device.conf as its "Host". In any other environment

@@ -2,7 +2,8 @@
 //
 // A request is created, serves one operation, and is destroyed. The operation makes one HTTPS
 // exchange, and its caller waits for it, for two minutes at most. A second operation on the same
-// request gives KRO_YN_ERROR_INVALID_ARGUMENT, and so does a null pointer where none is allowed.
+// request fails with KRO_YN_ERROR_INVALID_ARGUMENT, and so does a null pointer where none is
+// allowed.
 //
 // Any thread may abort a request at any time. Any thread may also destroy it once its operation has
 // begun. In both cases the operation ends with KRO_YN_AUTH_ERROR_ABORTED.
@@ -17,20 +18,20 @@ struct KroYnAuthTokenRequest;
 struct KroYnAuthCoreRequest;
 
 struct KroYnAuthTokenConfig {
-  KroYnAllocator allocator;  // for the request and its work; `realloc` is not needed
+  KroYnAllocator allocator;  // for the request and its buffers; `realloc` is not needed
   int32_t http_context;
   int32_t http_template;
 };
 using KroYnAuthCoreConfig = KroYnAuthTokenConfig;
 
-// What the server has said. An operation fills it if there has been an answer. Wherever an
-// operation takes a pointer to it, that may be null.
+// What the server has answered about success or failure. An operation fills it in if there has been
+// an answer. Callers that don't need it pass a null pointer.
 struct KroYnAuthTokenServerError {
   int32_t is_error;
   int32_t http_status;
   int32_t has_detail;
   int32_t code;
-  char key[65];  // only for requests of user information
+  char key[65];  // set only by kroYnAuthCoreUserInfo
   char description[257];
 };
 using KroYnAuthCoreServerError = KroYnAuthTokenServerError;
@@ -53,7 +54,7 @@ int32_t kroYnAuthTokenAbortRequest(KroYnAuthTokenRequest* request);
 int32_t kroYnAuthCoreAbortRequest(KroYnAuthCoreRequest* request);
 
 // Sets the time limits, in microseconds, and how often a name lookup is repeated. It has to be
-// called before the operation. A 0 leaves what the template has.
+// called before the operation. For a 0, the template's setting stays.
 int32_t kroYnAuthCoreSetTimeout(KroYnAuthCoreRequest* request, int32_t resolve_retries,
                                 uint32_t resolve_timeout, uint32_t connect_timeout,
                                 uint32_t send_timeout, uint32_t receive_timeout);

@@ -82,7 +82,7 @@ int32_t Authorize(Request& request, const Authorization& asked,
   });
 }
 
-// Looks for a refusal in the address that the server redirects to. It stands in the address's
+// Looks for a refusal in the address that the server redirects to. It is a part of the address's
 // query.
 int32_t ReadRefusal(Answer& answer, std::string_view location) {
   if (location.empty() || location.size() > kLongestLocation) return KRO_YN_ERROR_OUT_OF_MEMORY;

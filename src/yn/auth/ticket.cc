@@ -1,5 +1,6 @@
 // A ticket begins with four bytes for its version: the major number is the high half of the first
-// byte, the minor number is the second. Then comes a tree of atoms. All numbers are big-endian.
+// byte, and the minor number is the second byte. Then comes a tree of atoms. All numbers are
+// big-endian.
 //
 //   atom     type:16  length:16  value      with version 4.0, length:32 for kTicket, kBody, kList
 //
@@ -9,7 +10,7 @@
 //
 //   kEntitlement { id:kBinary  time1:kTime  time2:kTime  kind:kU32  [value1:kU32  value2:kU32] }
 //
-// In later versions all entitlements lie in one kList, without a gap:
+// In later versions, all entitlements are in one kList, without gaps:
 //
 //   kind:2  has_time2:1  id_length:5  id  time1:64  [time2:64]  [value1:32  value2:32]
 //
@@ -200,8 +201,8 @@ bool ReadListEntry(base::ByteReader& in, std::string_view prefix, KroYnEntitleme
   return in.ok() && id.ok();
 }
 
-// Searches the entitlements for the first whose id `is_wanted(id)`, and stores it in `entitlement`.
-// While `is_wanted` runs, `entitlement` already has the id. Gives
+// Finds the first entitlement for which `is_wanted(id)` returns true, and stores it in
+// `entitlement`. While `is_wanted` runs, `entitlement` already has the id. Returns
 // KRO_YN_TICKET_ERROR_NO_SUCH_ENTITLEMENT if there is none.
 int32_t Search(const Ticket& ticket, KroYnEntitlement& entitlement, auto is_wanted) {
   Cursor cursor = ticket.Begin();

@@ -1,12 +1,12 @@
-// Reads the tickets that the ticket server gives out, in their versions 2.1, 3.0 and 4.0. ticket.cc
+// Reads the tickets that the ticket server issues, in the versions 2.1, 3.0 and 4.0. ticket.cc
 // describes their format. Nothing in this process reads tickets.
 //
-// Any bytes may be given for a ticket, and any thread may call. Nothing is allocated, and no
-// signature is checked.
+// A ticket may contain any bytes, and any thread may call these functions. They allocate nothing,
+// and check no signature.
 //
-// KRO_YN_ERROR_INVALID_ARGUMENT stands for a null pointer, unless a comment allows it, for a ticket
-// of less than 4 bytes, and for an entitlement's id that is too long. All other failures are among
-// the codes KRO_YN_TICKET_ERROR_*.
+// The functions return KRO_YN_ERROR_INVALID_ARGUMENT for a null pointer, unless a comment allows
+// it, for a ticket of less than 4 bytes, and for an entitlement's id that is too long. All other
+// failures have one of the codes KRO_YN_TICKET_ERROR_*.
 #pragma once
 
 #include <cstdint>
@@ -15,11 +15,11 @@
 #include "yn/auth/account_info.h"
 #include "yn/auth/auth_error.h"
 
-// A parameter of a ticket. Its type says which member holds it; all other bytes are zeros.
+// A parameter of a ticket. Its type determines which member holds it; all other bytes are zeros.
 union KroYnTicketParam {
   char data[256];  // a text, or bytes; cut at 255
   uint32_t u32;
-  uint64_t u64;  // also a time, in milliseconds since 1970
+  uint64_t u64;  // a number, or a time in milliseconds since 1970
   KroYnDate date;
 };
 
@@ -38,8 +38,8 @@ struct KroYnEntitlement {
   uint32_t value2;  // only with kind 1
 };
 
-// Gives the parameter with the number `param`. The numbers are 0 to 10, from version 3.0 on also
-// 11, and in version 4.0 also 13 and 14.
+// Gives the parameter with the number `param`. The numbers are 0 to 10. From version 3.0 on there
+// is also 11, and in version 4.0 there are also 13 and 14.
 int32_t kroYnTicketParserGetParam(const void* ticket, uint32_t size, int32_t param,
                                   KroYnTicketParam* value);
 int32_t kroYnTicketParserGetIssuedTime(const void* ticket, uint32_t size, KroRtcTick* time);
@@ -61,7 +61,7 @@ int32_t kroYnTicketParserGetEntitlementByIdPrefix(const void* ticket, uint32_t s
                                                   const char* prefix,
                                                   KroYnEntitlement* entitlement);
 
-// Copies the mini ticket that lies in a ticket. Only tickets from version 4.0 on have one. `buffer`
-// must have room for 65,535 bytes or for the whole ticket.
+// Copies the mini ticket that a ticket contains. Only tickets from version 4.0 on have one.
+// `buffer` must have room for 65,535 bytes or for the whole ticket.
 int32_t kroYnTicketParserGetMiniTicket(const void* ticket, uint32_t size, uint8_t* buffer,
                                        uint32_t* length);

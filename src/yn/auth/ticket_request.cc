@@ -1,4 +1,4 @@
-// Gets a ticket. The server says in a line of the header whether it has given one, whatever the
+// Gets a ticket. A line of the answer's header says whether the server has issued one, whatever the
 // HTTP status is:
 //
 //   X-YN-Status: OK

@@ -46,7 +46,7 @@ class GrantReader {
     return 0;
   }
 
-  // Copies a token, but never a part of one: that would be worth nothing.
+  // Copies a token, but never only a part of it, because that would be useless.
   static int32_t CopyWhole(KroYnAccessToken* token, std::string_view text) {
     if (token == nullptr) return 0;
     if (text.size() >= sizeof token->text) return KRO_YN_AUTH_ERROR_BAD_ANSWER;

@@ -1,5 +1,5 @@
 // The token client. It gets access tokens from the authorisation server, by OAuth 2.0 grants.
-// request.h says how its operations are made.
+// request.h describes the requests that its operations need.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 #include "yn/auth/tokens.h"
 
 // Exchanges an authorisation code for tokens. `redirect_uri` and each of the outputs may be null.
-// `has_refresh_token` is set to true if a refresh token has come, and is otherwise left as it is.
+// `has_refresh_token` is set to true if a refresh token has come, and otherwise stays unchanged.
 //
 // If an access token or refresh token is too long for its record, the result is
 // KRO_YN_AUTH_ERROR_BAD_ANSWER; an id token is cut. After a failure the outputs hold what had been
@@ -29,16 +29,16 @@ int32_t kroYnAuthTokenGetAuthTokenByRefreshToken(
     KroYnAuthTokenServerError* server_error, bool* has_new_refresh_token,
     KroYnAccessToken* new_refresh_token);
 
-// Returns the result code for a refusal by the authorisation server. It is made of the server's own
-// `code` if there is one, and else of the HTTP status. For the statuses 410 and 503 it is always
-// made of the status.
+// Returns the result code for a refusal by the authorisation server. It contains the server's own
+// `code` if there is one, and otherwise the HTTP status. For the statuses 410 and 503 it always
+// contains the status.
 int32_t kroYnAuthTokenGetNativeError(int32_t http_status, int32_t has_detail, int32_t code);
 
 // Reads what an id token says. The token has the form "header.payload.signature", and its signature
 // is not checked. `info` may be null.
 int32_t kroYnAuthTokenParseIdToken(const char* id_token, KroYnIdTokenInfo* info);
 
-// Returns 0 if the text can be an access token. Gives KRO_YN_AUTH_ERROR_BAD_ANSWER if it is empty
+// Returns 0 if the text can be an access token. Returns KRO_YN_AUTH_ERROR_BAD_ANSWER if it is empty
 // or too long for a token's record. Any length but the usual 36 is logged.
 int32_t kroYnAuthTokenCheckAccessToken(const char* access_token);
 
@@ -57,6 +57,6 @@ int32_t kroYnAuthTokenBase64UrlDecode(const char* text, uint32_t length, void* b
                                       uint32_t* count);
 
 // Reads hexadecimal digits, two for a byte, until the text ends or `size` bytes are written. A
-// character that is no digit counts as 0. If the text ends with half a byte, that digit is the high
-// half; it is left out if it is 0.
+// character that isn't a digit counts as 0. If there is a single digit at the end, it becomes the
+// high half of a byte; if it is 0, it is left out.
 void hexStrToBin(const char* text, uint8_t* bytes, uint32_t size);

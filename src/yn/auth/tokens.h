@@ -1,5 +1,5 @@
-// Records for what a user or a client identifies itself with to the online service. Every text ends
-// with a NUL.
+// Records for the texts with which users and clients identify themselves to the online service.
+// Every text ends with a NUL.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ struct KroYnAccessToken {
 };
 static_assert(sizeof(KroYnAccessToken) == 264);
 
-// Says which user an access token is for, signed by the server.
+// A text that is signed by the server, and says which user an access token is for.
 struct KroYnIdToken {
   char text[1537];
   KroRtcTick expires;
@@ -25,8 +25,8 @@ struct KroYnIdTokenInfo {
   uint32_t env_issuer_id;
 };
 
-// A single-sign-on token. The server gives it for a password, and all other tokens can be had for
-// it.
+// A single-sign-on token. The server issues it in exchange for a password, and all other tokens in
+// exchange for it.
 struct KroYnSsoToken {
   char text[1025];
   uint8_t reserved[15];

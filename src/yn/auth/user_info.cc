@@ -78,7 +78,7 @@ class UserInfo {
 
   bool HasIdentity() const { return Has(kAccountId | kDomain | kRegion | kOnlineId); }
   // Returns true if nothing is missing. Only the newer form of the answer has a date of birth and
-  // says whether it is a sub-account. That form also needs an mAccountId.
+  // says whether the account is a sub-account. That form also needs an mAccountId.
   bool IsComplete() const {
     return HasIdentity() && Has(kLanguage | kAge | kChat | kUgc | kContent) &&
            (Has(kMAccountId) || !Has(kDateOfBirth | kSubAccount));

@@ -1,5 +1,4 @@
-// The answers of an authorisation server, and of a server for user information, that refuse
-// nothing.
+// Successful answers of the authorisation server and of the server for user information.
 #pragma once
 
 #include <string>
@@ -10,7 +9,7 @@ inline constexpr char kUserAnswer[] =
     R"("subaccount":false,"parentalControl":{"RestrictChat":false,"RestrictUGM":true,)"
     R"("RestrictStoreContent":false}})";
 
-// `more` holds further members, each with a comma before it.
+// Returns an answer with an access token. `more` has further members, each with a comma before it.
 inline std::string TokenAnswer(const std::string& token, const std::string& more = "") {
   return R"({"access_token":")" + token + R"(","token_type":"bearer","expires_in":3600)" + more +
          "}";

@@ -1,4 +1,4 @@
-// A server's answer to an operation, while it is read.
+// A server's answer to an operation, while it is being read.
 #pragma once
 
 #include <cstdint>
@@ -14,23 +14,24 @@ class Answer {
  public:
   explicit Answer(http::Exchange& exchange) : exchange_(exchange) {}
 
-  // Waits for the header and notes its status. Any status outside 200 to 207 counts as an error,
-  // unless AcceptRedirect says otherwise.
+  // Reads the status from the header. Any status outside 200 to 207 counts as an error, unless
+  // AcceptRedirect accepts it.
   int32_t Begin();
 
-  // Returns true if the answer is a redirect, and then doesn't count it as an error. Operations
-  // that ask for a redirect call it.
+  // Returns whether the answer is a redirect. If it is, it doesn't count as an error. Operations
+  // that expect a redirect call this function.
   bool AcceptRedirect();
 
-  // Finds a line of the header. The value stays valid as long as the exchange. Gives
+  // Finds a line of the header. The value stays valid as long as the exchange. Returns
   // http::kNoSuchField if there is no such line.
   int32_t Header(const char* name, std::string_view& value) const {
     return exchange_.GetField(name, &value);
   }
 
-  // Calls `take(std::string_view)` with each piece of the body, until `take` fails. A body that
-  // ends before its announced length is a failure. If reading breaks off in another way, the call
-  // still succeeds, since the server may have said enough; Finish then gives the failure.
+  // Calls `take(std::string_view)` with each piece of the body, until `take` fails. If the header
+  // has announced the body's length, a body that breaks off is a failure. Otherwise, the call
+  // succeeds even then, because the pieces may contain everything that is needed; Finish then
+  // returns the failure.
   int32_t ReadBody(auto take) {
     char chunk[512];
     int32_t taken = 0;
@@ -46,19 +47,20 @@ class Answer {
     return ReadBody([&](std::string_view chunk) { return parser.Feed(chunk); });
   }
 
-  // Reads the body of an answer from the authorisation server. That server says its refusals in the
-  // root object. They are noted, and `take` gets all other members of the root.
+  // Reads the body of an answer from the authorisation server. That server reports a refusal in
+  // members of the root object. They are stored in `error`, and `take` gets all other members of
+  // the root.
   int32_t ReadOAuthJson(auto take) {
     return ReadJson([&](const Member& member) {
       return !member.in_root || NoteRefusal(member.name, member.text) ? 0 : take(member);
     });
   }
-  // Notes a part of a refusal. Returns false if `name` is none: "error", "error_code" or
-  // "error_description".
+  // Stores a part of a refusal in `error`. Returns false if `name` isn't the name of such a part,
+  // which is "error", "error_code" or "error_description".
   bool NoteRefusal(std::string_view name, std::string_view value);
 
   // Returns the operation's result: the code of the server's refusal, or a failure if reading broke
-  // off or the answer was not `complete`, or else 0.
+  // off or the answer was not `complete`, and otherwise 0.
   int32_t Finish(bool complete = true) const;
 
   KroYnAuthTokenServerError error = {};

@@ -8,7 +8,7 @@
 
 namespace kro::yn::auth {
 
-// A member that is a text, a number, true or false. It stands in the root object, or in the object
+// A member that is a text, a number, true or false. It is in the root object, or in the object
 // "error" or "parentalControl" of the root. A member that is null counts as absent.
 struct Member {
   // Returns the number that the text begins with. Returns 0 if there is none, or if it has more
@@ -25,7 +25,7 @@ struct Member {
 // too large.
 int32_t LeadingNumber(std::string_view text, int radix = 10);
 
-// Admits the objects that a Member can stand in.
+// The parser's filter. It lets through only the objects that a Member can be in.
 extern const JsonDef kMemberFilter;
 
 // Calls `take(const Member&)` for each member of a text that comes in chunks. A negative result of

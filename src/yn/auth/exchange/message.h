@@ -29,12 +29,12 @@ struct HeaderLine {
   const char* value;
 };
 
-// The request. It is a POST if it has a form, and else a GET.
+// The request. It is a POST if it has a form, and otherwise a GET.
 struct Message {
   // Writes the URL and the form as terminated texts.
   int32_t Write(std::span<char> url, std::span<char> body) const;
 
-  int32_t (*host)(char* name, uint32_t size);  // one of hosts.h
+  int32_t (*host)(char* name, uint32_t size);  // a function of hosts.h
   const char* path;
   std::initializer_list<Field> query = {};
   std::initializer_list<HeaderLine> headers = {};

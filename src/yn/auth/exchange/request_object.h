@@ -1,5 +1,5 @@
-// The object behind a request of the token client and of the account client. It makes the one
-// exchange that an operation consists of.
+// The object that implements a request of the token client or of the account client. It makes the
+// single HTTP exchange of an operation.
 #pragma once
 
 #include <atomic>
@@ -28,12 +28,12 @@ class Request {
   // Sets the time limits. It has to be called before the operation.
   void SetTimeouts(const Timeouts& timeouts) { timeouts_ = timeouts; }
   void Abort();
-  // Ends one use of the request. Its owner uses it, and so does an operation that runs. The last
+  // Ends one use of the request. Its owner uses it, and so does a running operation. The last
   // Release frees the request.
   void Release();
 
-  // Sends `message` and returns what `read(Answer&)` makes of the answer. When the call returns,
-  // the request may already be freed.
+  // Sends `message`, reads the answer with `read(Answer&)`, and returns the result of `read`. When
+  // the call returns, the request may already be freed.
   int32_t Perform(const Message& message, KroYnAuthTokenServerError* server_error, auto read) {
     if (started_.exchange(true)) return KRO_YN_ERROR_INVALID_ARGUMENT;
     ++uses_;
@@ -53,7 +53,7 @@ class Request {
 
  private:
   int32_t Send(const Message& message);
-  // Gives the request that has just been opened its settings and header lines.
+  // Adds the settings and header lines to the HTTP request, which has just been created.
   int32_t Prepare(const Message& message);
 
   const KroYnAuthTokenConfig config_;
