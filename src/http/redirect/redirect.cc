@@ -29,16 +29,16 @@ void SetPath(std::string_view folder, std::string_view rest, RedirectTarget& tar
   std::pmr::string joined(target.path.get_allocator());
   if (!(folder.empty() ? rest : folder).starts_with('/')) joined = "/";
   joined.append(folder).append(rest);
-  // SweepPath only recognises a dot segment by the "/" behind it.
+  // SweepPath recognises a dot segment only if a "/" follows it.
   if (joined.ends_with("/.") || joined.ends_with("/..")) joined += '/';
   target.path.resize(joined.size());
   target.path.resize(
       static_cast<size_t>(SweepPath(joined, target.path.data()) - target.path.data()));
 }
 
-// Resolves a reference that has neither scheme nor host. `uri` is what SplitUri has made of it.
-// That has the right query, but the wrong path: SplitUri takes the first part of the path for a
-// host.
+// Resolves a reference that has neither scheme nor host. `uri` is the result of SplitUri for this
+// reference. It has the right query, but the wrong path, because SplitUri takes the first part of
+// the path for a host.
 void ResolveRelative(const RequestHead& from, std::string_view reference, const UriParts& uri,
                      RedirectTarget& target) {
   const std::string_view path = PathAlone(reference);

@@ -13,16 +13,16 @@ namespace http {
 
 constexpr int32_t kMovedPermanently = 301;
 
-// Whether the library follows responses with that status: 300 to 303 and 307. The caller gets all
-// others, 308 included.
+// Returns whether the library follows responses with that status: 300 to 303 and 307. The caller
+// gets all others, including 308.
 bool IsRedirect(int32_t status);
 
 // Returns the method that a redirect with that status asks for. After a 303 that is GET, unless the
-// request was a HEAD; otherwise it stays.
+// request was a HEAD; otherwise the method stays the same.
 KroHttpMethods MethodAfter(int32_t status, KroHttpMethods method);
 
-// Whether the value of a "Location" line can be followed. It can't if it is empty or has control
-// characters, because a line end in it would begin a new line in the next request.
+// Returns whether the value of a "Location" line can be followed. It can't if it is empty or has
+// control characters, because a line end in it would begin a new line in the next request.
 bool IsLocation(std::string_view text);
 
 // Where a request goes next.
@@ -38,19 +38,19 @@ struct RedirectTarget {
   std::pmr::string fragment;
 
   bool same_origin = false;  // scheme, host and port stay the same
-  // The request can stay on its connection. It gets a new one if the origin changes, and also if
-  // the location names the scheme "https".
+  // The request can stay on its connection. It gets a new one if the origin changes, or if the
+  // location contains the scheme "https".
   bool same_connection = false;
 };
 
-// Finds where `location` leads from the request `from`. A relative location is resolved as in RFC
-// 3986, section 5.2. Blanks in it become "%20". Gives kUnknownScheme or kBadUri if it can't be
-// followed. Throws std::bad_alloc.
+// Finds the target of the request `from` when it is redirected to `location`. A relative location
+// is resolved as in RFC 3986, section 5.2. Blanks in it become "%20". Returns kUnknownScheme or
+// kBadUri if the location can't be followed. Throws std::bad_alloc.
 int32_t ResolveLocation(const RequestHead& from, std::string_view location, RedirectTarget& target);
 
-// Returns the method with which the request `from` goes on at its target. `method` is that of
-// MethodAfter. A POST that would go from a server with TLS to one without becomes a GET, so that
-// its body isn't sent in the clear; only after a 307 it stays a POST.
+// Returns the method with which the request `from` is repeated at its target. Usually that is
+// `method`. A POST that would go from a server with TLS to one without becomes a GET, so that its
+// body isn't sent in the clear; only after a 307 does it stay a POST.
 KroHttpMethods MethodAtTarget(int32_t status, KroHttpMethods method, const RequestHead& from,
                               const RedirectTarget& target);
 

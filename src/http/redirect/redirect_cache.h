@@ -1,7 +1,7 @@
 // The cache of redirects: the last 16 permanent redirects that a context has used, by URL and
-// method. With them a request goes to the right place at once.
+// method. With them, a request goes directly to the new URL.
 //
-// Any thread may call all functions. They throw std::bad_alloc if there is no memory.
+// Any thread may call any function. They throw std::bad_alloc if there is no memory.
 #pragma once
 
 #include <array>
@@ -25,13 +25,13 @@ class RedirectCache {
 
   explicit RedirectCache(std::pmr::memory_resource* memory) : entries_(memory) {}
 
-  // Remembers that requests with `method` for the URL `source` are to go to `target`. If the cache
+  // Remembers that requests with `method` for the URL `source` have to go to `target`. If the cache
   // is full, the entry that has not been used for the longest time is deleted.
   void Add(std::string_view source, KroHttpMethods method, std::string_view target,
            const ExtraKey& key = {});
 
-  // Copies the URL that requests with `method` for the URL `source` are to go to into `target`.
-  // Returns false and changes nothing if none is known.
+  // Finds the URL to which requests with `method` for the URL `source` have to go, and copies it
+  // into `target`. Returns false and changes nothing if no redirect is known.
   bool Find(std::string_view source, KroHttpMethods method, std::pmr::string& target,
             const ExtraKey& key = {});
 

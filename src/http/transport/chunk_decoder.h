@@ -3,7 +3,7 @@
 //   SIZE [" " anything] CR LF   data   CR LF      for each chunk; SIZE is hexadecimal
 //   "0" CR LF   any lines   CR LF                 at the end
 //
-// SIZE has at most 10 characters; those behind its last hexadecimal digit are ignored. A chunk has
+// SIZE has at most 10 characters; those after its last hexadecimal digit are ignored. A chunk has
 // less than 2 GiB, and the lines between the data of two chunks have at most 64 KiB. Results are in
 // http/http_error.h.
 #pragma once
@@ -21,22 +21,22 @@ namespace http {
 class ChunkDecoder {
  public:
   // Writes the next bytes of the body to `room`, and returns their number. It stops when `room` is
-  // full, when the body ends, or when the transport would block or fails. The last two are only
-  // returned if no byte was written; otherwise the next call returns them.
+  // full, when the body ends, or when the transport would block or fails. kWouldBlock or the
+  // failure is returned only if no byte was written; otherwise the next call returns it.
   //
-  // After kWouldBlock the next call goes on at the same byte. Any other failure is returned by all
-  // later calls too: kBadResponse if the body is damaged or the peer closes before its end, or what
-  // the transport has returned. Once the body has ended, a call gives kNotConnected.
+  // After kWouldBlock the next call continues at the same byte. Any other failure is returned by
+  // all later calls too: kBadResponse if the body is damaged or the peer closes before its end, or
+  // what the transport has returned. Once the body has ended, a call returns kNotConnected.
   int32_t Read(Transport& transport, std::span<char> room);
 
   // Does what Read does, but returns as soon as it has written anything.
   int32_t ReadSome(Transport& transport, std::span<char> room);
 
-  // Whether the decoder is inside a chunk: its size is known, and not all of its data has been
-  // read.
+  // Returns whether the decoder is inside a chunk: its size is known, and not all of its data has
+  // been read.
   bool in_chunk() const { return state_ == State::kData; }
 
-  // Whether the last chunk and the lines after it have been read.
+  // Returns whether the last chunk and the lines after it have been read.
   bool ended() const { return state_ == State::kEnded; }
 
  private:

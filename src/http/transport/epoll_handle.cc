@@ -36,7 +36,8 @@ int32_t EpollHandle::Create(std::shared_ptr<std::pmr::memory_resource> memory,
                             std::shared_ptr<EpollHandle>& handle) try {
   net::Socket set(kroNetEpollCreate("KroLibHttp", 0));
   if (!set) return set.get();
-  // The handle itself doesn't live in `memory`, because a std::weak_ptr to it may outlive that.
+  // The handle itself isn't stored in `memory`, because a std::weak_ptr to it may outlive that
+  // memory.
   handle.reset(new EpollHandle(std::move(memory), std::move(set)));
   return 0;
 } catch (const std::bad_alloc&) {
@@ -68,8 +69,8 @@ std::optional<void*> EpollHandle::ArgumentOf(int32_t id) const {
   return found == arguments_.end() ? std::nullopt : std::optional(found->second);
 }
 
-// Wake ends only one wait in the set, and that looks here what has changed. If the handle was
-// aborted, it wakes the next one.
+// Wake ends only one of the waits in the set, which then finds out here what has changed. If the
+// handle was aborted, it wakes the next wait.
 int32_t EpollHandle::Wait(std::span<Event> events, int32_t timeout) {
   if (events.empty()) return net::kInvalid;
   const auto deadline = Clock::now() + std::chrono::microseconds(timeout);

@@ -1,7 +1,7 @@
 // An epoll handle: what a caller waits on for its non-blocking requests (client/http_epoll.h). It
 // is an epoll set of the socket layer, and the ids that the caller has attached, each with an
 // argument of its own. Results are in http/http_error.h, and those of the socket layer. Nothing in
-// this process makes an epoll handle.
+// this process creates an epoll handle.
 #pragma once
 
 #include <cstdint>
@@ -21,11 +21,11 @@ namespace http {
 // Safe from any thread. Its lock is taken after all others of the HTTP library, and before those of
 // the socket layer.
 //
-// The caller may destroy the handle at any time, also while another thread waits on it. So a wait
-// holds a std::shared_ptr to it, and requests remember it by a std::weak_ptr.
+// The caller may destroy the handle at any time, even while another thread waits on it. A wait
+// therefore holds a std::shared_ptr to it, and requests hold a std::weak_ptr.
 class EpollHandle {
  public:
-  // Makes a handle, whose lists of ids live in `memory`. The handle keeps that alive.
+  // Creates a handle, whose lists of ids are stored in `memory`. The handle keeps `memory` alive.
   static int32_t Create(std::shared_ptr<std::pmr::memory_resource> memory,
                         std::shared_ptr<EpollHandle>& handle);
 
@@ -39,16 +39,16 @@ class EpollHandle {
   std::optional<void*> ArgumentOf(int32_t id) const EXCLUDES(lock_);
 
   struct Event {
-    int32_t id;       // as it was given to Transport::Watch, also if it isn't attached here
+    int32_t id;       // as it was given to Transport::Watch, even if it isn't attached here
     uint32_t events;  // bits of KroNetEpollEventBit
   };
 
-  // Waits for events, and returns how many it has written, or 0 if the time is over. An event comes
-  // again with each wait for as long as its cause lasts. `timeout` is in microseconds; a negative
-  // one is no limit.
+  // Waits for events, and returns how many it has written, or 0 if `timeout` has passed. Each wait
+  // reports an event again for as long as its cause lasts. `timeout` is in microseconds; a negative
+  // one means that there is no limit.
   int32_t Wait(std::span<Event> events, int32_t timeout) EXCLUDES(lock_);
 
-  // Ends all running waits with net::kAborted, from any thread. All later waits give kAborted.
+  // Ends all running waits with net::kAborted, from any thread. All later waits return kAborted.
   int32_t Abort() EXCLUDES(lock_);
 
  private:
@@ -70,13 +70,13 @@ class EpollHandle {
   bool aborted_ GUARDED_BY(lock_) = false;
 };
 
-// One socket or resolver that a handle watches. The owner clears the watch before closing the
+// One socket or resolver that a handle watches. The owner must clear the watch before it closes the
 // socket or resolver.
 class EpollWatch {
  public:
   struct Target {
     int32_t source = -1;    // the socket or resolver
-    int32_t id = 0;         // what its events are reported under
+    int32_t id = 0;         // the id with which its events are reported
     uint32_t events = 0;    // bits of KroNetEpollEventBit
     bool readable = false;  // it is reported as readable, even if nothing is left in the socket
   };

@@ -16,8 +16,8 @@ namespace {
 constexpr int kWindowBitsOfEitherFormat = 32 + MAX_WBITS;
 constexpr Bytef kFirstOfMember = 0x1f;
 
-// A memory resource must be told the size of a block that is given back, and zlib doesn't tell it.
-// So each block begins with its size, in this many bytes.
+// A memory resource needs the size of a block to free it, but zlib doesn't provide the size. Each
+// block therefore begins with its size, in this many bytes.
 constexpr size_t kPrefix = alignof(std::max_align_t);
 
 void* alloc4Z(void* memory, uInt count, uInt size) try {
@@ -63,7 +63,8 @@ struct GzipDecoder::Stream {
 
   std::pmr::vector<char> input;
   z_stream zlib = {};
-  // zlib has stopped because the room was full. So it may have more output without more input.
+  // zlib has stopped because the room was full. It may therefore have more output without more
+  // input.
   bool cut_off = false;
 };
 
@@ -112,7 +113,7 @@ int32_t GzipDecoder::NextMember() {
   return ResultOfZlib(inflateReset(&stream_->zlib));
 }
 
-// Decodes into `room`, and then lets that begin behind what was written.
+// Decodes into `room`, and then lets `room` begin after the decoded bytes.
 int32_t GzipDecoder::Inflate(std::span<char>& room) {
   z_stream& zlib = stream_->zlib;
   zlib.next_out = reinterpret_cast<Bytef*>(room.data());

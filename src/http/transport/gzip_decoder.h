@@ -1,6 +1,6 @@
 // Decodes a body in the gzip or the zlib format. A gzip body may consist of several members, each
-// with its own checksum; anything else behind a member is ignored. Some servers also call a body
-// without a single byte encoded, so that is an empty one. Results are in http/http_error.h.
+// with its own checksum; anything else after a member is ignored. Some servers announce an encoded
+// body but send no byte at all, which counts as an empty body. Results are in http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -18,8 +18,8 @@ class GzipDecoder {
   // or a failure.
   using Source = std::function<int32_t(std::span<char> room)>;
 
-  // All memory comes from `memory`: about 40 KB, and `input_size` bytes for what is yet to be
-  // decoded.
+  // All memory comes from `memory`: about 40 KB, and `input_size` bytes for data that hasn't been
+  // decoded yet.
   GzipDecoder(std::pmr::memory_resource* memory, size_t input_size)
       : memory_(memory), input_size_(input_size) {}
   ~GzipDecoder() { Release(); }
@@ -27,26 +27,26 @@ class GzipDecoder {
   GzipDecoder& operator=(const GzipDecoder&) = delete;
 
   // Writes decoded bytes to `room`, and returns their number. It stops when `room` is full, when
-  // the body ends, or when the source would block or fails. The last two are only returned if no
-  // byte was written; otherwise the next call returns them. Once the body has ended, a call returns
-  // 0.
+  // the body ends, or when the source would block or fails. kWouldBlock or the failure is returned
+  // only if no byte was written; otherwise the next call returns it. Once the body has ended, a
+  // call returns 0.
   //
   // A failure other than kWouldBlock is returned by all later calls too. It is kBadResponse if the
   // data is damaged or the source ends too early.
   int32_t Read(std::span<char> room, const Source& source);
 
-  // Whether a member has just ended, with the right checksum, and nobody knows yet whether another
-  // one follows.
+  // Returns whether a member has just ended, with the right checksum, and it isn't known yet
+  // whether another one follows.
   bool between_members() const { return between_members_; }
 
-  // Whether the whole body has been decoded. The source may have more bytes, which don't belong to
-  // it.
+  // Returns whether the whole body has been decoded. The source may have more bytes, which don't
+  // belong to the body.
   bool ended() const { return ended_; }
 
-  // The failure that has ended the decoding, or 0.
+  // Returns the failure that has ended the decoding, or 0.
   int32_t failure() const { return failure_; }
 
-  // Whether the next Read may return something without asking the source.
+  // Returns whether the next Read may return something without calling the source.
   bool HasBufferedBytes() const;
 
  private:

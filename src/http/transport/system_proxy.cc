@@ -9,7 +9,7 @@ namespace http {
 int32_t _kroHttpGetProxyInfoFromSystem(SystemProxy& proxy) {
   proxy = {};
   KroNetCtlInfo info = {};
-  // Without a connection there are no settings, and so no proxy.
+  // Without a connection there are no settings, and therefore no proxy.
   if (kroNetCtlGetInfoHul(KRO_NET_CTL_INFO_PROXY_ENABLED, &info) < 0 || info.number != 1) return 0;
 
   int32_t result = kroNetCtlGetInfoHul(KRO_NET_CTL_INFO_PROXY_PORT, &proxy.port);

@@ -3,7 +3,7 @@
 //   1 byte     0x80 the last of its message, 0x70 reserved and ignored, 0x0f the opcode
 //   1 byte     0x80 masked, 0x7f the payload's size; or 126 for a size in 2 more bytes, 127 in 8
 //   4 bytes    the mask, if any
-//   the payload, each byte XORed with the mask's next in turn
+//   the payload, each byte XORed with the next byte of the mask, which repeats
 #pragma once
 
 #include <array>
@@ -35,8 +35,8 @@ struct FrameHeader {
 };
 
 // Reads the header that `bytes` begin with, and returns its size. Returns 0 if more bytes are
-// needed. Gives KRO_YN_WEBSOCKET_ERROR_PROTOCOL for an unknown opcode, and for a control frame that
-// is too long or is only a part of its message.
+// needed. Returns KRO_YN_WEBSOCKET_ERROR_PROTOCOL for an unknown opcode, and for a control frame
+// that is too long or is only a part of its message.
 int32_t ReadFrameHeader(std::span<const uint8_t> bytes, FrameHeader* header);
 
 // Writes the header of a client's frame that is a whole message.

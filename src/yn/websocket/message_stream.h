@@ -1,5 +1,5 @@
-// Makes messages of the bytes that a connection receives, however they were split. One thread at a
-// time uses it.
+// Puts messages together from the bytes that a connection receives, however they were split. Only
+// one thread at a time may use it.
 #pragma once
 
 #include <cstddef>
@@ -26,16 +26,17 @@ class MessageStream {
 
   // Returns where to put the next bytes. There is always room after Take has returned 0.
   std::span<uint8_t> Room();
-  // Says how many bytes have been put there.
+  // Must be called when `count` bytes have been written to Room().
   void Added(size_t count) { end_ += count; }
 
   // Returns 1 and the next message, or 0 if more bytes are needed. A control message may come
   // between the frames of another message.
   //
-  // Gives KRO_YN_WEBSOCKET_ERROR_PROTOCOL for frames that make no sense, and
+  // Returns KRO_YN_WEBSOCKET_ERROR_PROTOCOL for frames that the protocol forbids, and
   // KRO_YN_WEBSOCKET_ERROR_OUT_OF_MEMORY for a message that doesn't fit into the buffer. Every
-  // later call then fails in the same way. It also gives the latter for a text or binary message of
-  // more than `most` bytes. That message stays, so a caller with more room can still take it.
+  // later call then fails in the same way. Take also returns KRO_YN_WEBSOCKET_ERROR_OUT_OF_MEMORY
+  // for a text or binary message of more than `most` bytes. That message stays, so a caller with
+  // more room can still take it.
   int32_t Take(size_t most, Message* message);
 
  private:

@@ -14,19 +14,19 @@
 
 namespace KroYnWebSocket {
 
-// Returns true if the text contains a line end. In the request it would then end its line and begin
-// one of its own.
+// Returns true if the text contains a line end. In the request, such a text could add a line of its
+// own.
 inline bool BreaksLine(std::string_view text) { return text.find_first_of("\r\n") != text.npos; }
 
 class RequestHeaders {
  public:
   explicit RequestHeaders(std::pmr::memory_resource* memory) : lines_(memory) {}
 
-  // Does what kroYnWebSocketSetHttpRequestHeader says.
+  // Does what kroYnWebSocketSetHttpRequestHeader does.
   int32_t Set(std::span<const char* const> names, std::span<const char* const> values);
-  // Does what kroYnWebSocketAddHttpRequestHeader says.
+  // Does what kroYnWebSocketAddHttpRequestHeader does.
   int32_t Add(std::string_view name, std::string_view value);
-  // Does what kroYnWebSocketRemoveHttpRequestHeader says.
+  // Does what kroYnWebSocketRemoveHttpRequestHeader does.
   int32_t Remove(std::string_view name);
 
   // Writes the lines into the request.

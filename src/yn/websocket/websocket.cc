@@ -38,8 +38,8 @@ int32_t WithHeaders(KroYnWebSocketHandle handle, bool arguments_ok, auto work) {
 
 std::string_view Text(const char* text, size_t most) { return {text, strnlen(text, most)}; }
 
-// Makes a connection in memory of the caller's allocator. The caller's record may be gone by the
-// time when that memory is freed, so the deleter has a copy of the allocator.
+// Creates a connection in memory from the caller's allocator. The caller's record may no longer
+// exist when that memory is freed, so the deleter has a copy of the allocator.
 std::shared_ptr<Connection> MakeConnection(const KroYnWebSocketOpenParam& param) {
   kro::yn::Buffer block = kro::yn::AllocateBuffer(&param.allocator, sizeof(Connection));
   if (block == nullptr) throw std::bad_alloc();

@@ -13,7 +13,7 @@ constexpr int32_t KRO_YN_WEBSOCKET_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x80
 constexpr int32_t KRO_YN_WEBSOCKET_ERROR_OUT_OF_MEMORY = base::ErrorCode(0x80559f04);
 constexpr int32_t KRO_YN_WEBSOCKET_ERROR_INVALID_STATE = base::ErrorCode(0x80559f05);
 constexpr int32_t KRO_YN_WEBSOCKET_ERROR_ABORTED = base::ErrorCode(0x80559f06);
-// The server has answered the handshake with another status than 101.
+// The server has answered the handshake with a status other than 101.
 constexpr int32_t KRO_YN_WEBSOCKET_ERROR_STATUS = base::ErrorCode(0x80559f07);
 // The server's answer to the handshake doesn't accept what was asked for.
 constexpr int32_t KRO_YN_WEBSOCKET_ERROR_UPGRADE = base::ErrorCode(0x80559f08);

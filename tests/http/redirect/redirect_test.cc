@@ -61,7 +61,7 @@ TEST(Location, RelativeExamplesOfRfc3986) {
                                                         {"g#s/../x", "/b/c/g#s/../x"},
                                                         {"http:g", "/b/c/g"},
                                                         {"me@g/h", "/b/c/me@g/h"}};
-  // A request that was made of a path has its query in that.
+  // A request that was created from a path has its query in the path.
   RequestHead made_of_path = From(false, 80);
   made_of_path.path = "/b/c/d;p?q#/x/y";
   made_of_path.query = "";
@@ -125,7 +125,7 @@ TEST(Redirect, PostLeavesTlsOnlyWhenTheServerInsists) {
             KRO_HTTP_METHOD_POST);
 }
 
-// Empty when nothing is known.
+// Returns the URL that the cache has for `source`, or an empty text if there is none.
 std::string Target(RedirectCache& cache, std::string_view source,
                    KroHttpMethods method = KRO_HTTP_METHOD_GET) {
   std::pmr::string target(std::pmr::new_delete_resource());

@@ -20,7 +20,7 @@ class ChunkDecoderTest : public TransportFixture {
     body_.clear();
   }
 
-  // Reads up to the end, for which it returns 0, or a failure.
+  // Reads up to the end of the body. Returns 0, or a failure.
   int32_t ReadAll(size_t room_size = 100) {
     std::string room(room_size, 0);
     while (!decoder_.ended()) {

@@ -38,7 +38,8 @@ struct Outcome {
   std::string text;
 };
 
-// The source would block at every other call, and gives `end` when it has nothing left.
+// Decodes `encoded`. The source would block at every other call, and returns `end` when it has
+// nothing left.
 Outcome Decode(GzipDecoder& decoder, std::string_view encoded, size_t room_size, int32_t end = 0) {
   bool blocks = false;
   const GzipDecoder::Source source = [&](std::span<char> room) -> int32_t {

@@ -36,7 +36,7 @@ class TransportFixture : public DeviceTest {
     return result < 0 ? result : transport.Connect();
   }
 
-  // Closes the transport and connects it again. `options` count from then on.
+  // Closes the transport and connects it again. `options` apply from then on.
   void Connect(const TransportOptions& options = {}) {
     transport_.Close();
     ASSERT_EQ(transport_.Configure({}), 0);
