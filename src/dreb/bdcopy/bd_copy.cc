@@ -16,7 +16,7 @@ using Paths = OruTaskPathUtil;
 
 OruBdCopy* instance = nullptr;
 
-// Reads what is on the disc, and prepares the bitmap of its copy.
+// Reads the header of the disc's package, and prepares the bitmap of its copy.
 int32_t PrepareDisc(std::string_view title_id, OruBdCopyConfiguration& disc) {
   OruPkgInformation package;
   OruFileReader reader(nullptr);

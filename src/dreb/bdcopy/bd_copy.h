@@ -1,8 +1,8 @@
 // The disc copy: the service that copies a game from its disc while the game is played.
 //
 // On this processor nothing is ever copied. Open prepares the copy's bitmap, and then the scheduler
-// refuses the disc with kNotSupported (bd_scheduler.h). So no title ever owns the copy, and every
-// command returns kRefused.
+// refuses the disc with kNotSupported (bd_scheduler.h). No title therefore ever owns the copy, and
+// every command returns kRefused.
 #pragma once
 
 #include <atomic>
@@ -18,7 +18,7 @@ namespace oru {
 // All calls may be made from any thread.
 class OruBdCopy : public OruHeapObj {
  public:
-  // Makes the one instance. The engine's start calls this.
+  // Creates the only instance. The engine's start calls this.
   static int32_t Initialize();
   // Deletes the instance. The engine's end calls this.
   static void Terminate();
@@ -29,13 +29,13 @@ class OruBdCopy : public OruHeapObj {
   static int32_t GetDiscPackagePath(std::string_view title_id, orustring& path);
   // Gives the path of the bitmap of a title's disc copy.
   static int32_t GetBitmapPath(std::string_view title_id, orustring& path);
-  // Gives all that a new bitmap of the package needs, except its path.
+  // Returns everything that a new bitmap of the package needs, except its path.
   static OruFennoxBitmap::CreateParam DescribeBitmap(std::string_view title_id,
                                                      const OruPkgInformation& package);
-  // Makes the copy's bitmap at `path`, without any block.
+  // Creates the copy's bitmap at `path`, with no block marked.
   static int32_t CreateBitmap(std::string_view title_id, const orustring& path,
                               const OruPkgInformation& package);
-  // Makes the copy's bitmap at `path`, and marks the blocks that the installed package has.
+  // Creates the copy's bitmap at `path`, and marks the blocks that the installed package has.
   static int32_t RestoreBitmap(std::string_view title_id, const orustring& path,
                                const orustring& app_bitmap_path, const OruPkgInformation& package);
 

@@ -1,8 +1,8 @@
-// Which blocks of a package were copied from its disc. The disc copy sets the bits in the file. The
-// transfer engine only makes the file and reads it, but not in the core process.
+// A file that shows which blocks of a package were copied from its disc. The disc copy sets the
+// bits in the file. The transfer engine only creates and reads it, and the core process never does.
 //
 // The file has the header and the bits of dreb/fennox/bitmap.h, but no digest and no backup. Its
-// header has three more numbers of 32 bits:
+// header has three more 32-bit numbers:
 //
 //   0xB0  1      0xB8  where in the file the bits of the copy range begin      0xBC  its size
 #pragma once
@@ -17,23 +17,23 @@ struct KroDrebFennoxLqdBitmapInfo {
   uint64_t copy_range_bitmap_offset;
   uint64_t copy_range_size;
   uint32_t block_size;
-  char path[128];  // cut and terminated
+  char path[128];  // truncated if too long, and terminated
 };
 
 namespace oru {
 
-// All calls may be made from any thread. Results are those of fennox_error.h, of bitmap_block.h and
-// of files.
+// All calls may be made from any thread. Error codes come from fennox_error.h, from bitmap_block.h
+// and from file access.
 class OruFennoxBdCopyBitmap {
  public:
-  // The block size may be any but 0. The range that is copied lies in the package, and begins at a
-  // multiple of 8 blocks.
+  // The block size can be any size except 0. The range to copy has to be inside the package, and to
+  // begin at a multiple of 8 blocks.
   struct CreateParam : OruFennoxBitmap::CreateParam {
     uint64_t copy_range_offset = 0;
     uint64_t copy_range_size = 0;
   };
 
-  // Writes a file without any block. An older file is replaced.
+  // Writes a file with no block marked. An older file is replaced.
   static int32_t Create(const CreateParam& param);
 
   // Reads the file. Only its length and its sizes are checked. After a failure no file is open.
@@ -44,14 +44,14 @@ class OruFennoxBdCopyBitmap {
 
   // Marks the blocks that another bitmap has.
   int32_t MergeBitmapBlock(const OruFennoxBitmapBlock& other);
-  // Whether all blocks of a range were copied. `*detail` becomes the result of CheckBits
+  // Returns whether all blocks of a range were copied. `*detail` becomes the result of CheckBits
   // (dreb/fennox/bitmap_block.h); `detail` may be null.
   bool IsBlockEnabled(uint64_t offset, uint64_t size, int32_t* detail = nullptr) const;
   bool AreAllBitsOnes() const;
-  // Describes the file. All is 0 while no file is open.
+  // Describes the file. All fields are 0 while no file is open.
   int32_t GetLqdBitmapInfo(KroDrebFennoxLqdBitmapInfo& info) const;
-  // The bits themselves, to merge them into another bitmap. No thread may change this one
-  // meanwhile.
+  // The bits themselves, to merge them into another bitmap. No thread may change this bitmap while
+  // they are in use.
   const OruFennoxBitmapBlock& block() const NO_THREAD_SAFETY_ANALYSIS { return block_; }
 
  private:

@@ -1,7 +1,8 @@
 // Decides which title may drive the disc copy, and passes that title's commands to a controller.
 //
 // This processor can't copy. InsertedDisc refuses every disc, and the controller refuses every
-// command, even the one to stop. So a title that became the owner would stay the owner for good.
+// command, even the one to stop. If a title became the owner, it would therefore stay the owner
+// forever.
 #pragma once
 
 #include <cstdint>
@@ -30,7 +31,7 @@ struct OruBdCopyConfiguration {
 // All calls may be made from any thread.
 class OruBdScheduler {
  public:
-  // What the owner is given, to prove that it is the owner.
+  // The proof of ownership, which the owner gets when it becomes the owner.
   using Token = const void*;
 
   class IBdCopyController {
@@ -66,7 +67,7 @@ class OruBdScheduler {
   using BdCopyController = FixedController<kNotSupported>;
   using NullController = FixedController<kRefused>;
 
-  // Logs the mode that the settings name. The mode has no effect.
+  // Logs the copy mode from the settings, which has no other effect.
   OruBdScheduler();
 
   int32_t InsertedDisc(const OruBdCopyConfiguration&) { return kNotSupported; }
@@ -80,8 +81,8 @@ class OruBdScheduler {
   // Gives the owner's title. Returns kRefused unless `token` is the owner's.
   int32_t GetTitleId(Token token, orustring& title_id) const;
 
-  // Passes a command on: `Forward(token, &IBdCopyController::Request, requests)`. Commands come one
-  // at a time. Returns kRefused unless `token` is the owner's.
+  // Passes a command to the controller: `Forward(token, &IBdCopyController::Request, requests)`.
+  // Only one command runs at a time. Returns kRefused unless `token` is the owner's.
   int32_t Forward(Token token, auto command, auto&&... arguments) {
     base::Lock hold(mutex_);
     return IsOwner(token) ? (controller_.*command)(arguments...) : kRefused;

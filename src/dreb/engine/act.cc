@@ -37,8 +37,9 @@ int32_t OruAct::execute() {
   const int32_t result =
       prepared < 0 ? prepared : kro::Json::OrNoMemory(kNoMemory, [this] { return mainProcess(); });
   postProcess();
-  // Each further attempt fetches again what this one had in memory. So an activity with retries
-  // gets no more than those. One without retries goes back to its queue and waits for a later turn.
+  // Each further attempt has to fetch again what this one had in memory. If the activity has
+  // retries, this failure therefore uses up one of them. If it has none, the task goes back to its
+  // queue.
   if (result == kNoMemory && getRetryCount() > 0) requeue_on_error_ = false;
   if (prepared < 0) return prepared;
   if (result < 0) return cancel_.IsCanceled() ? kCanceled : result;

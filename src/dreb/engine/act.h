@@ -1,6 +1,6 @@
-// An activity: one attempt to carry a task through. An executor's thread makes it, executes it and
-// deletes it. Only a cancel comes from other threads. tasks/task.h says what becomes of its result.
-// The core process makes no activities.
+// An activity: one attempt to carry out a task. An executor's thread creates, executes and deletes
+// it. Other threads only cancel it. tasks/task.h explains what happens after each result. The core
+// process creates no activities.
 #pragma once
 
 #include <atomic>
@@ -15,7 +15,7 @@
 
 namespace oru {
 
-// The token of an activity, which it hands to its readers and requests.
+// An activity's cancel token, which it passes to its readers and requests.
 class OruActCancel : public OruCancel {
  public:
   bool IsCanceled() const override { return canceled_; }
@@ -35,17 +35,20 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
 
   // Carries the activity out: preProcess, then mainProcess unless that has failed, and postProcess
   // in any case. Returns 0 or the first failure. If mainProcess fails after a cancel, the result is
-  // kCanceled, whatever it has returned. A step that runs out of memory fails with kNoMemory.
+  // kCanceled, whatever error it has returned. A step that runs out of memory fails with kNoMemory.
   //
-  // The task's notices arrive only while execute() runs, never during construction or destruction.
-  // If the task was cancelled before, that notice arrives before preProcess.
+  // The activity can only be cancelled through its task while execute() runs, and never during
+  // construction or destruction. If the task has been cancelled already, the activity is cancelled
+  // before preProcess.
   int32_t execute();
   // Cancels the token, and then calls onCancelled.
   void cancel();
 
-  // How many more attempts the task gets after a failure that doesn't send it back to its queue.
+  // Returns how many more attempts the task gets after a failure that doesn't send it back to its
+  // queue.
   virtual int32_t getRetryCount() { return 0; }
-  // Whether a failure sends the task back to its queue. Otherwise it uses up a retry.
+  // Returns whether a failure sends the task back to its queue. Otherwise the failure uses up a
+  // retry.
   bool requeueOnError() const { return requeue_on_error_; }
 
   // Stores the task's run state. If that fails, the activity's failure uses up a retry.
@@ -56,12 +59,13 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   void transferProgressed(const OruTaskProgressEx& sample) { task_.transferProgressed(sample); }
   void transferEnded(const OruTaskProgressEx& sample) { task_.transferEnded(sample); }
 
-  // Reads one of the task's stored values, of any type that dreb/base/param knows. A number may
+  // Reads one of the task's stored values, of any type that dreb/base/param supports. A number may
   // have been stored in 4 or 8 bytes. May be called from any thread.
   int32_t getValue(OruParamKey key, auto& value) const {
     return StoredValues(task_.id()).Read(key, value);
   }
-  // Reads one of the task's stored values. A missing value gives `if_missing` and no failure.
+  // Reads one of the task's stored values. If there is no such value, gives `if_missing` and
+  // returns 0.
   template <typename T>
   int32_t getValue(OruParamKey key, T& value, std::type_identity_t<T> if_missing) const {
     const int32_t result = getValue(key, value);
@@ -80,8 +84,8 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
 
   // Makes the query that a request to the content delivery network carries:
   // "?downloadId=...&serverIpAddr=...", and then the description that was stored with the task. It
-  // is empty for a source that is not on the web. The call looks up the host's address. A failure
-  // means that the description is missing; the query can be used all the same.
+  // is empty if the source isn't on the web. The call looks up the host's address. If it fails,
+  // only the description is missing, and the query can still be used.
   int32_t getCdnQuery(const orustring& url, orustring& query) const;
   // Makes the same kind of query as getCdnQuery, but with the description of a patch.
   int32_t getCdnQueryGamePatch(const orustring& url, orustring& query) const;
@@ -93,7 +97,8 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   // Called after `cancel_` is set, on the thread that cancels the task and under the task's mutex.
   virtual void onCancelled() {}
 
-  // Returns `result`. If it is a failure, the task won't go back to its queue, but use up a retry.
+  // Returns `result`. If that is a failure, the task won't go back to its queue: the failure uses
+  // up a retry.
   int32_t noRequeue(int32_t result) {
     if (result < 0) requeue_on_error_ = false;
     return result;

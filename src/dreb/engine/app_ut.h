@@ -1,5 +1,5 @@
-// Answers whether a title runs or is installed. All calls may be made from any thread and under any
-// lock.
+// Functions that return whether a title is running or installed. All calls may be made from any
+// thread and under any lock.
 #pragma once
 
 #include <cstdint>
@@ -12,19 +12,19 @@ namespace oru {
 
 class OruAppUT {
  public:
-  // A title counts as running from the notice that it will start until the notice that it has
-  // stopped (OruTaskManager). Returns kNotInitialized unless the engine is started.
+  // A title is running from the notice that it will start until the notice that it has stopped
+  // (OruTaskManager). Returns kNotInitialized unless the engine is started.
   static int32_t IsApplicationRunning(std::string_view title_id, bool& running);
-  // A title is installed if its package lies in its folder. Returns kBadArgument if `title_id`
-  // isn't a title id.
+  // A title is installed if its package is in its folder. Returns kBadArgument if `title_id` isn't
+  // a title id.
   static int32_t IsApplicationInstalled(std::string_view title_id, bool& installed);
   // A title came with the console if it has a folder in "/preinst2/app". Returns kBadArgument if
   // `title_id` isn't a title id.
   static int32_t IsApplicationPreInstalled(std::string_view title_id, bool& installed);
 
-  // Counts the title as running. Only the task manager calls this.
+  // Marks the title as running. Only the task manager calls this.
   int32_t Add(std::string_view title_id);
-  // Counts the title as not running. Only the task manager calls this.
+  // Marks the title as not running. Only the task manager calls this.
   void Remove(std::string_view title_id);
 
  private:

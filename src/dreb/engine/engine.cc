@@ -16,8 +16,8 @@ constexpr uint32_t kHeapSize = 0x400000;
 constexpr const char* kFolders[] = {kTaskFolder, kTrashFolder, "/user/dreb/history/download",
                                     "/user/dreb/history/upload"};
 
-// Removes what a deletion has left that was cut off. The trash folder itself is removed too, and
-// made again with the others.
+// Removes what remains of a task if the process ended while it deleted the task. The trash folder
+// itself is removed too, and created again with the other folders.
 void EmptyTrash() {
   if (OruFileUT::IsDirectoryExists(kTrashFolder)) OruFileUT::removeDir(kTrashFolder);
 }
@@ -28,8 +28,8 @@ int32_t Foundation::Start() {
   if (const int32_t error = OruHeap::init(kHeapSize, "KroDrebHeap"); error < 0) return error;
   started_ = true;
   OruUT::clearShutdownRequest();
-  // The engine starts even if this fails. The updater's queries need no HTTP, and without an engine
-  // the updater would never report anything.
+  // The engine starts even if this fails. The updater's queries need no HTTP, and if the engine
+  // weren't started, the updater would never report anything.
   OruHttp::init(-1, -1);
   OruXml::init();
   if (const int32_t error = OruParamBase::init(); error < 0) return error;
@@ -49,8 +49,8 @@ int32_t Engine::Start() {
   if (const int32_t error = foundation.Start(); error < 0) return error;
   if (const int32_t error = jobs.Start(); error < 0) return error;
   EmptyTrash();
-  // A failure doesn't matter: the folders exist from the second start on, and where the disk is
-  // read-only nothing is stored.
+  // A failure doesn't matter: the folders exist from the second start on, and if the disk is
+  // read-only, nothing needs them.
   for (const char* folder : kFolders) OruFileUT::createDir(folder, 0770, true);
   tasks.RestoreTasks();
   return 0;

@@ -1,4 +1,5 @@
-// All that the engine owns between its start and its end. Only this folder includes this header.
+// Everything that the transfer engine owns between its start and its end. Only this folder includes
+// this header.
 #pragma once
 
 #include <cstdint>
@@ -10,9 +11,10 @@
 
 namespace oru {
 
-// Starts and ends what the lower folders keep for the whole process: the heap, HTTP, XML, the locks
-// of the stored parameters, and the disc copy. It is the engine's first member, so it ends last.
-// Calls that are still under way keep the engine alive, and so they can use the heap to their end.
+// Starts and ends the objects of the lower folders that exist only once: the heap, HTTP, XML, the
+// locks of the stored parameters, and the disc copy. It is the engine's first member, so it ends
+// last. A call that hasn't returned yet keeps the engine alive, and can therefore use the heap
+// until it returns.
 class Foundation {
  public:
   Foundation() = default;

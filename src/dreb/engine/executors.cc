@@ -1,4 +1,4 @@
-// The task manager's threads, and what decides which task they take.
+// The task manager's threads, and the choice of the task that each runs next.
 #include <algorithm>
 
 #include "dreb/base/ut.h"
@@ -32,7 +32,7 @@ std::unique_ptr<OruAct> OruTaskManager::CreateActivity(OruTask& task) const {
 }
 
 int32_t OruTaskManager::StartExecutors() {
-  // The process may have ended between a task's last run and its deletion.
+  // Deletes tasks that were finished, but not yet deleted, when the process ended.
   ForEach([this](OruTask& task) { DeleteIfDone(task); });
   base::Lock hold(mutex_);
   if (stopped_ || !factory_) return kNotInitialized;
@@ -84,14 +84,14 @@ void OruTaskManager::Execute(KroDrebTaskType type) {
   }
 }
 
-// Waits for a task of that type that may run, and marks it as taken. Of several, the one that has
-// waited longest for a turn comes first, so a task that keeps coming back can't starve the others.
-// Returns null when the engine ends.
+// Waits until a task of that type may run, and marks it as taken. If there are several, it takes
+// the one whose last run is longest ago, so a task that keeps coming back can't keep the others
+// from running. Returns null when the engine ends.
 std::shared_ptr<OruTask> OruTaskManager::Fetch(KroDrebTaskType type) {
   base::Lock hold(mutex_);
   while (!stopped_ && !OruUT::isShutdownRequested()) {
     Entry* next = nullptr;
-    size_t at_work = 1;  // counts the task that this call will return
+    size_t at_work = 1;  // including the task that this call will return
     platform::Deadline first_rest_end = platform::kNever;
     for (auto& [id, entry] : tasks_) {
       if (entry.task->getType() != type) continue;
@@ -112,8 +112,8 @@ std::shared_ptr<OruTask> OruTaskManager::Fetch(KroDrebTaskType type) {
     }
     next->fetched = true;
     next->last_turn = ++turns_;
-    // One executor stays free for the next game. If no thread can be started, that game waits until
-    // another one has ended.
+    // One executor always stays free for the next game. If no thread can be started for it, that
+    // game has to wait until another one has ended.
     if (type == KRO_DREB_TASK_TYPE_FENNOX && at_work == executor_counts_[type]) AddExecutor(type);
     return next->task;
   }

@@ -1,4 +1,4 @@
-// What the task manager does when the main system tells it of games and discs.
+// How the task manager handles the main system's notices about games and discs.
 #include "dreb/bdcopy/bd_copy.h"
 #include "dreb/engine/tasks/task_manager.h"
 
@@ -7,8 +7,8 @@ namespace {
 
 OruBdCopy& Disc() { return *OruBdCopy::GetInstance(); }
 
-// Sends the disc copy a command, if the game was started from its disc. On this processor the disc
-// copy refuses them all (dreb/bdcopy/bd_copy.h).
+// Sends a command to the disc copy if the game was started from its disc. On this processor, the
+// disc copy refuses all commands (dreb/bdcopy/bd_copy.h).
 void CommandDisc(KroDrebGameBootType boot, int32_t (OruBdCopy::*command)()) {
   if (boot == KRO_DREB_GAME_BOOT_FROM_DISC) (Disc().*command)();
 }
@@ -33,8 +33,8 @@ void OruTaskManager::GameDiscEjected(std::string_view title_id) {
   TellTitle(&IOruGameListener::GameDiscEjected, title_id);
 }
 
-// The title counts as running before the notice is sent. So an activity that begins at this moment
-// either finds the title running or hears the notice.
+// The title is marked as running before the notice is sent. An activity that begins at this moment
+// therefore either finds the title running or gets the notice.
 int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBootType boot) {
   if (const int32_t error = applications_.Add(title_id); error < 0) return error;
   CommandDisc(boot, &OruBdCopy::StartGameCopy);

@@ -24,7 +24,8 @@ void SetContent(OruParamTransaction& values, const OruTaskContentId& content,
   values.set(key::kContentId, content.text());
   values.set(key::kTitleId, title_id);
   values.set(key::kFennoxScenario, scenario);
-  // A run refuses an empty mask, so a console without a language gets the chunks of all.
+  // A run refuses an empty mask. If the console's language is unknown, the game gets the chunks of
+  // all languages.
   const uint64_t language = OruFennoxUT::getSystemLanguageBit();
   values.set(key::kFennoxLanguageMask, language != 0 ? language : UINT64_MAX);
 }
@@ -45,8 +46,8 @@ int32_t SetFennox(OruParamTransaction& values, OruFennoxType type, std::string_v
 }
 
 // Sets the values of the task that copies a game from its disc, and makes the task's files. The
-// package's file comes first, because the others may lie outside the task's folder. So a failure
-// leaves nothing there.
+// package's file is created first, because the others may be outside the task's folder, and would
+// remain there after a failure.
 int32_t DescribeDiscCopy(std::string_view title_id, KroDrebTaskId id, OruParamTransaction& values) {
   orustring source, target, disc_bitmap;
   OruPkgInformation package;
@@ -75,10 +76,10 @@ int32_t DescribeDiscCopy(std::string_view title_id, KroDrebTaskId id, OruParamTr
                    OruFennoxLocusList(table.getChunkCount(), ORU_FENNOX_LOCUS_LOCAL_SLOW));
 }
 
-// Sets the values of the task that fetches a game's other chunks. It doesn't take over the
-// download's to-do list, because that has only the chunks that the game starts with.
+// Sets the values of the task that fetches a game's other chunks. It doesn't copy the download's
+// to-do list, because that has only the chunks that the game needs to start.
 int32_t DescribeFollowUp(KroDrebTaskId download_id, OruParamTransaction& values) {
-  OruFennoxLocusList status;  // stays empty if no chunk is done
+  OruFennoxLocusList status;  // stays empty if no chunk has been downloaded
   const int32_t read = OruParamExtraction::get(download_id, key::kFennoxAppStatus, status);
   if (read < 0 && read != kParamNotFound) return read;
   StoredValues download(download_id);

@@ -1,13 +1,13 @@
 // Registers downloads of packages, of games, their add-ons and their patches, and the copy of a
 // game from its disc.
 //
-// No program calls this on this processor. Its file system can't set a package's blocks aside. So a
-// download always ends with kNotSupported once the package's header is read, and so does the
-// registration of a disc copy.
+// No program calls this on this processor, whose file system can't reserve a package's blocks. A
+// download therefore always ends with kNotSupported after the package's header has been read, and
+// so does the registration of a disc copy.
 //
-// A new task waits for an executor. "/user" must be writable. Results are kBadArgument,
+// A new task waits for an executor. "/user" must be writable. The errors are kBadArgument,
 // kNotInitialized, kNoFreeSpace, and those of files and of the commerce service. After a failure
-// there is no task, and `id` is as it was.
+// there is no task, and `id` is unchanged.
 #pragma once
 
 #include <cstdint>
@@ -37,7 +37,7 @@ class OruPackageFactory {
   // The task's total length is 0 at first. It grows when the package's header is read.
   static int32_t RegisterPackage(const OruPackageParam& param, KroDrebTaskId& id);
   // Registers the play-while-installing task of a game whose disc is in the drive. Returns kRefused
-  // if the title has such a task.
+  // if the title already has such a task.
   static int32_t RegisterDiscCopy(std::string_view title_id, KroDrebTaskId& id);
 };
 

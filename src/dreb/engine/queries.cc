@@ -14,7 +14,7 @@ int64_t Required(StoredValues& values, OruParamKey key) {
   return values.Get<T>(key);
 }
 
-// A missing value is 0 here. The updater gives up restoring a task at the first error, so a value
+// Returns 0 for a missing value. The updater stops restoring a task at the first error, so a value
 // with an obvious default must not cause one.
 template <typename T>
 int64_t OrZero(StoredValues& values, OruParamKey key) {
@@ -60,8 +60,8 @@ int32_t WithTask(KroDrebTaskId id, auto work) {
   });
 }
 
-// Calls `read` with the task's stored values, and then `deliver` with what `read` has returned. If
-// a value couldn't be read, `deliver` isn't called.
+// Calls `read` with the task's stored values, and then `deliver` with the result of `read`. If a
+// value couldn't be read, `deliver` isn't called.
 int32_t WithValues(KroDrebTaskId id, auto read, auto deliver) {
   return WithTask(id, [&](OruTask&) {
     StoredValues values(id);

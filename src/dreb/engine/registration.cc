@@ -20,8 +20,8 @@ orustring InTaskFolder(KroDrebTaskId id, const char* name) {
   return path;
 }
 
-// Makes the temporary file of an item. A file that is new is added to `made`, to be deleted if the
-// registration fails. One that exists may belong to another task.
+// Creates the temporary file of an item. If the file is new, it is added to `made`, and is deleted
+// if the registration fails. A file that already exists may belong to another task.
 int32_t MakeTemporaryFile(const KroDrebDownloadItemParam& item, oruvector<orustring>& made) {
   const char* suffix = OruHttpUrl::IsWeb(item.url) ? ".net.temp" : ".bd.temp";
   const orustring path = orustring(item.save_path) + suffix;
@@ -30,8 +30,8 @@ int32_t MakeTemporaryFile(const KroDrebDownloadItemParam& item, oruvector<orustr
   return result < 0 ? result : OruFileUT::SyncDirectory(OruUT::getDirName(path.c_str()).c_str());
 }
 
-// Copies a file and forces the copy to the disk, because the task's files must outlast a power cut
-// as the task does.
+// Copies a file and forces the copy to the disk, because the task's files have to survive a power
+// cut, as the task itself does.
 int32_t CopyDurably(const char* from, const orustring& to) {
   OruFileEx copy;
   int32_t result = OruFileUT::copy(from, to.c_str());

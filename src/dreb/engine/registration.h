@@ -1,9 +1,9 @@
-// Registers system updates and uploads. Packages have a header of their own,
-// package_registration.h. The core process registers nothing.
+// Registers system updates and uploads. package_registration.h registers packages. The core process
+// registers nothing.
 //
-// A new task waits for an executor. "/user" must be writable. Results are kBadArgument,
+// A new task waits for an executor. "/user" must be writable. The errors are kBadArgument,
 // kNotInitialized, kNoFreeSpace and those of files. After a failure there is no task, and `id` is
-// as it was.
+// unchanged.
 #pragma once
 
 #include <cstdint>
@@ -17,8 +17,8 @@ struct OruUploadParam {
   KroDrebUploadService service = KRO_DREB_UPLOAD_SERVICE_NONE;  // for media
   int32_t user_id = 0;
   const char* path = nullptr;
-  uint64_t size = 0;                 // 0 stands for the file's own size
-  const char* param_file = nullptr;  // is copied into the task's folder
+  uint64_t size = 0;                 // 0 means the file's own size
+  const char* param_file = nullptr;  // copied into the task's folder
   const char* mime_type = nullptr;   // may be null
   const char* icon_path = nullptr;   // for save data; may be null
   // Save data and their icon are copied into the task's folder. If this is true, the original files
@@ -28,7 +28,7 @@ struct OruUploadParam {
 
 class OruTaskFactory {
  public:
-  // Also makes a temporary file for each item, at its full length.
+  // Also creates a temporary file for each item, with the item's full length.
   static int32_t RegisterSystemUpdate(const KroDrebDownloadVogParam& param, KroDrebTaskId& id);
   static int32_t RegisterUpload(const OruUploadParam& param, KroDrebTaskId& id);
 };

@@ -25,18 +25,18 @@ int32_t WithTaskManager(auto work) {
 // Returns an empty text for a null pointer.
 inline std::string_view TextOf(const char* text) { return text != nullptr ? text : ""; }
 
-// Whether a caller's items can be downloaded by one task. One reader fetches them all, so either
-// all of them are on the web or none is.
+// Returns whether a caller's items can be downloaded by one task. The same reader fetches all of
+// them, so either all or none must be on the web.
 bool AreDownloadItems(const KroDrebDownloadItemParam* items, uint32_t count);
 
-// Sets how many items the task has and how long they are together. Nothing is transferred yet.
+// Sets how many items the task has, and their total length. Marks nothing as transferred yet.
 void SetCounts(OruParamTransaction& values, size_t item_count, uint64_t total_length);
 
-// Sets an item's source and its length. Nothing of it is transferred yet.
+// Sets an item's source and its length. Marks nothing of it as transferred yet.
 void SetItem(OruParamTransaction& values, uint32_t index, std::string_view source, uint64_t length);
 
-// Sets what every download has, with its items. `local_source` counts only if the items aren't on
-// the web.
+// Sets the values that every download has, including its items. `local_source` is the source type
+// if the items aren't on the web.
 void SetDownload(OruParamTransaction& values, KroDrebTaskSubType sub_type, std::string_view title,
                  std::string_view icon, OruDownloadItems items,
                  KroDrebDownloadSourceType local_source);

@@ -45,7 +45,7 @@ int32_t ReadImage(const orustring& path, OruBuffer& image) {
   return std::equal(digest, std::end(digest), image.end() - kDigestSize) ? 0 : kBitmapDamaged;
 }
 
-// Writes over the old bytes, because a full disk has no room for new ones.
+// Overwrites the old bytes in place, because a full disk has no room for a new file.
 int32_t WriteImage(const orustring& path, const OruBuffer& image) {
   OruFileEx file;
   uint64_t before = 0;
@@ -64,7 +64,7 @@ int32_t WriteImage(const orustring& path, const OruBuffer& image) {
 // Reads the file. If it is damaged, reads its backup and writes that to the file.
 int32_t ReadOrMend(const orustring& path, OruBuffer& image) {
   const int32_t result = ReadImage(path, image);
-  // The file may be whole even if there was no memory to read it.
+  // If there was no memory to read the file, that doesn't mean that it is damaged.
   if (result >= 0 || result == kNoMemory) return result;
   return frame::OrNoMemory(kNoMemory, [&] {
     if (ReadImage(BackupOf(path), image) < 0) return kBitmapLost;
@@ -168,7 +168,8 @@ int32_t OruFennoxBitmap::commit(IOruOutputStream& package) {
   const int32_t forced = std::min(package.Sync(), 0);
   base::Lock files(files_mutex);
   if (forced < 0) {
-    // If the file can't be read either, no block counts until the bitmap is opened again.
+    // If the file can't be read either, all blocks are treated as missing until the bitmap is
+    // opened again.
     if (Load(copy) < 0) Forget();
     return forced;
   }

@@ -1,5 +1,5 @@
-// Knows which blocks of a package are on the disk, and keeps that in a file beside the package. The
-// file's numbers are little-endian:
+// Keeps track of which blocks of a package are on the disk, and stores that in a file next to the
+// package. The file's numbers are little-endian:
 //
 //   0x00  "fdbm", title id (10), version (6), 0x0990    0x60   the package's digest
 //   0x18  block size (32 bits); at 0x1E a flag          0xA0   1; at 0xA8 the bits' offset and size
@@ -7,13 +7,13 @@
 //
 // The file ends with the SHA-256 of all bytes before it.
 //
-// Each new version is written to PATH.backup first and then to PATH. So one of the two files is
-// whole, whenever the power is cut.
+// Each new version is written to PATH.backup first and then to PATH. Whenever the power is cut, at
+// least one of the two files is therefore intact.
 //
-// The file names only blocks that are safe: the package was forced to the disk after they had been
-// written. The object in memory also knows the blocks that came since. If the package can't be
-// forced to the disk, nobody knows which of these have reached it. Then they count as missing again
-// and are fetched anew.
+// In the file, only blocks that can't be lost are marked: the package was forced to the disk after
+// they had been written. In memory, the blocks that were written since then are marked too. If the
+// package can't be forced to the disk, nobody knows which of these have reached it. They are then
+// treated as missing, and are fetched again.
 #pragma once
 
 #include <cstdint>
@@ -28,9 +28,9 @@
 namespace oru {
 
 // All calls may be made from any thread, but only one thread at a time calls `commit`. Only
-// `Create`, `open`, `close` and `commit` wait for the disk. Results are those of fennox_error.h, of
-// bitmap_block.h and of files. The calls that ask for a size or a count return kBadData while no
-// bitmap is open.
+// `Create`, `open`, `close` and `commit` wait for the disk. Error codes come from fennox_error.h,
+// from bitmap_block.h and from file access. The calls that ask for a size or a count return
+// kBadData while no bitmap is open.
 class OruFennoxBitmap {
  public:
   static constexpr uint32_t kHeaderSize = 256;
@@ -45,43 +45,44 @@ class OruFennoxBitmap {
     uint8_t digest[32] = {};
   };
 
-  // Writes a bitmap without any block. An older file is replaced. The new one isn't opened.
+  // Writes the file of a bitmap with no block marked. An older file is replaced. The new one isn't
+  // opened.
   static int32_t Create(const CreateParam& param);
-  // Makes the header and the bits of a bitmap without any block. The disc copy's bitmap begins with
-  // the same bytes (dreb/bdcopy/bd_copy_bitmap.h). Returns kBadArgument for sizes that no bitmap
-  // can have.
+  // Makes the header and the bits of a bitmap with no block marked. The disc copy's bitmap begins
+  // with the same bytes (dreb/bdcopy/bd_copy_bitmap.h). Returns kBadArgument for sizes that no
+  // bitmap can have.
   static int32_t MakeEmptyImage(const CreateParam& param, OruBuffer& image);
-  // Attaches `bits` to the bits in an image, which begins with the header. Returns kBitmapTooShort
-  // if the image has fewer bits than the header says.
+  // Attaches `bits` to the bits in `image`, which begins with the header. Returns kBitmapTooShort
+  // if the image has fewer bits than its header requires.
   static int32_t AttachToImage(std::span<uint8_t> image, OruFennoxBitmapBlock& bits);
 
-  // Reads the bitmap's file. A damaged file is mended from its backup.
+  // Reads the bitmap's file. A damaged file is restored from its backup.
   int32_t open(const char* path);
-  // Forgets the blocks. Those that were not committed are lost.
+  // Closes the bitmap. Marks that haven't been committed are lost.
   int32_t close();
-  // Forces `package` to the disk, and then adds the new blocks to the bitmap's file. If there are
+  // Forces `package` to the disk, and then marks the new blocks in the bitmap's file. If there are
   // no new blocks, the call does nothing. If the package can't be forced to the disk, the new
-  // blocks count as missing.
+  // blocks are treated as missing.
   int32_t commit(IOruOutputStream& package);
 
   // Marks the blocks of a range as written.
   int32_t enableBlock(uint64_t offset, uint64_t length);
   // Marks the blocks that another bitmap has.
   int32_t MergeBitmapBlock(const OruFennoxBitmapBlock& block);
-  // Whether all blocks of a range are there. `*detail` becomes the result of CheckBits
+  // Returns whether all blocks of a range are marked. `*detail` becomes the result of CheckBits
   // (bitmap_block.h); `detail` may be null.
   bool IsBlockEnabled(uint64_t offset, uint64_t length, int32_t* detail = nullptr) const;
-  // Whether there are blocks that the bitmap's file doesn't name yet.
+  // Returns whether there are blocks that aren't marked in the bitmap's file yet.
   bool IsModified() const;
 
   int32_t GetBlockSize(uint32_t& size) const;
   int32_t GetPackageSize(uint64_t& size) const;
-  // Counts the blocks that are there.
+  // Counts the blocks that are marked.
   int32_t GetBits(uint64_t& count) const;
-  // Counts the blocks that are both here and in `block`.
+  // Counts the blocks that are marked both here and in `block`.
   int32_t GetIntersectedBits(const OruFennoxBitmapBlock& block, uint64_t& count) const;
-  // The bits themselves, to merge them into another bitmap. No thread may change this one
-  // meanwhile.
+  // The bits themselves, to merge them into another bitmap. No thread may change this bitmap while
+  // they are in use.
   const OruFennoxBitmapBlock& block() const NO_THREAD_SAFETY_ANALYSIS { return bits_; }
 
  private:
@@ -89,10 +90,10 @@ class OruFennoxBitmap {
   // file. It is taken before `mutex_`.
   static inline constinit base::Mutex files_mutex;
 
-  // Calls `question` with the bits, or returns kBadData while no bitmap is open.
+  // Returns `question(bits)`, or kBadData while no bitmap is open.
   int32_t Ask(auto question) const;
-  // Replaces the blocks in memory by those that the file names, or its backup. The memory of
-  // `image` is used for them.
+  // Replaces the marks in memory with those in the file or in its backup. This object takes over
+  // the memory of `image` for them.
   int32_t Load(OruBuffer& image) REQUIRES(files_mutex);
   int32_t Forget();
 
@@ -106,7 +107,7 @@ class OruFennoxBitmap {
 // more when the object is destroyed. An object belongs to one thread at a time.
 class OruFennoxBitmapEnabler {
  public:
-  // The bitmap and the package outlive the object.
+  // The bitmap and the package have to outlive the object.
   OruFennoxBitmapEnabler(OruFennoxBitmap& bitmap, IOruOutputStream& package)
       : bitmap_(bitmap), package_(package) {}
   ~OruFennoxBitmapEnabler() { Flush(); }

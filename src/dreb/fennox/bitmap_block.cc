@@ -14,7 +14,8 @@ namespace {
 
 constexpr uint32_t kModule = 0x1011;
 
-// Calls `visit(index, mask)` for the bytes that hold the bits from `first` up to `end`.
+// Calls `visit(index, mask)` for each byte that contains bits from `first` up to, but not
+// including, `end`.
 void ForEachByte(uint64_t first, uint64_t end, auto visit) {
   while (first < end) {
     const uint64_t count = std::min(8 - first % 8, end - first);

@@ -1,8 +1,8 @@
 // One bit for each block of a package, the highest bit of a byte first. The object has neither a
 // lock nor memory of its own: the bits belong to whoever has attached them.
 //
-// Ranges are given in bytes. A range that doesn't consist of whole blocks, or reaches beyond the
-// package, gives kBadArgument.
+// Ranges are given in bytes. If a range doesn't consist of whole blocks or reaches beyond the
+// package, the result is kBadArgument.
 #pragma once
 
 #include <cstdint>
@@ -12,11 +12,11 @@ namespace oru {
 
 class OruFennoxBitmapBlock {
  public:
-  // Gives the number of bytes that the bits take. Returns kBadArgument unless the package consists
-  // of whole blocks, one at least.
+  // Gives the number of bytes that the bits need. Returns kBadArgument unless the package consists
+  // of one or more whole blocks.
   static int32_t CalcBitmapSize(uint64_t package_size, uint64_t block_size, uint64_t& bytes);
-  // Uses the memory at `bits`, as many bytes as CalcBitmapSize gives. Returns kBadArgument unless
-  // the package consists of whole blocks, one at least.
+  // Uses the memory at `bits`, which has as many bytes as CalcBitmapSize gives. Returns
+  // kBadArgument unless the package consists of one or more whole blocks.
   int32_t Attach(uint8_t* bits, uint64_t block_size, uint64_t package_size);
   int32_t Detach() {
     *this = {};
@@ -36,7 +36,7 @@ class OruFennoxBitmapBlock {
 
   uint64_t block_size() const { return block_size_; }
   uint64_t package_size() const { return package_size_; }
-  // Whether a bit was set since Attach, or since the last set_modified(false).
+  // Returns whether a bit was set since Attach, or since the last set_modified(false).
   bool modified() const { return modified_; }
   void set_modified(bool modified) { modified_ = modified; }
 

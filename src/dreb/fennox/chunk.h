@@ -1,14 +1,14 @@
 // The parts of a package that is played while it is installed.
 //
-// The package consists of chunks. A chunk is what a game asks for, a level say. It consists of
-// ranges of bytes, the micro-chunks, and each of these of whole blocks.
+// The package consists of chunks. A chunk is what a game asks for, such as a level. It consists of
+// micro-chunks. Each of these is a range of bytes that consists of whole blocks.
 #pragma once
 
 #include <cstdint>
 
 #include "dreb/base/heap.h"
 
-// An entry of a to-do list: a chunk that the game wants, and how near it is to come.
+// An entry of a to-do list: a chunk that the game wants, and the locus that it should reach.
 struct KroFennoxToDo {
   uint16_t chunk_id;
   int8_t locus;  // an OruFennoxLocus
@@ -25,14 +25,14 @@ namespace oru {
 constexpr uint32_t kFennoxBlockSize = 65536;
 constexpr size_t kMostChunks = 1000;
 
-// How near a chunk is.
+// Where a chunk is. The game can read it faster if the number is higher.
 enum OruFennoxLocus : int8_t {
   ORU_FENNOX_LOCUS_NOT_DOWNLOADED = 0,
-  ORU_FENNOX_LOCUS_LOCAL_SLOW = 2,  // on the disc, say
+  ORU_FENNOX_LOCUS_LOCAL_SLOW = 2,  // on the disc, for example
   ORU_FENNOX_LOCUS_LOCAL_FAST = 3,  // all on the disk
 };
 
-// What a package's table says about a chunk. If `valid` is false, only the id counts.
+// A chunk's entry in the package's table. If `valid` is false, only the id has a meaning.
 struct OruFennoxChunk {
   uint16_t id = 0;
   uint64_t language_mask = 0;  // language n is bit 63 - n

@@ -1,8 +1,8 @@
 // A package's table of chunks and scenarios. A scenario is an order in which the chunks are needed.
 // chunk_resolver.cc describes the table's format.
 //
-// Once the table is loaded, any number of threads may ask at the same time. Results are those of
-// fennox_error.h. An id that the table doesn't have gives kFennoxNotFound.
+// Once the table is loaded, any number of threads may read it at the same time. Error codes are in
+// fennox_error.h. If the table doesn't have an id, the result is kFennoxNotFound.
 #pragma once
 
 #include <cstdint>
@@ -17,10 +17,10 @@ namespace oru {
 
 class OruFennoxChunkResolver {
  public:
-  // Loads the table from a package, in place of an older one. Returns kNotSupported if there is no
+  // Loads the table from a package, and drops any older one. Returns kNotSupported if there is no
   // table at `offset`. After a failure nothing is loaded.
   int32_t Load(OruReader& package, uint64_t offset, uint64_t size);
-  // Loads the table from memory, in place of an older one. Returns kNotSupported if `table` isn't a
+  // Loads the table from memory, and drops any older one. Returns kNotSupported if `table` isn't a
   // chunk table. After a failure nothing is loaded.
   int32_t initialize(std::span<const uint8_t> table);
 
@@ -48,7 +48,7 @@ class OruFennoxChunkResolver {
   int32_t getMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const;
   int32_t getMchunk(uint16_t id, OruFennoxMchunk& mchunk) const;
 
-  // Whether the package holds an image of another package, which has micro-chunks too.
+  // Returns whether the package contains an image of another package, which has micro-chunks too.
   bool IsNested() const { return !inner_mchunks_.empty(); }
   // Appends a chunk's micro-chunks in the inner image. Returns kNotSupported if there is none.
   int32_t getInnerMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const;
@@ -57,10 +57,10 @@ class OruFennoxChunkResolver {
   // Gives the size of an inner image. Returns kNotSupported if there is none.
   int32_t getInnerLqdImageSize(uint32_t image_number, uint64_t& size) const;
 
-  // Whether all micro-chunks lie in a package of that size.
+  // Returns whether all micro-chunks fit into a package of that size.
   bool validityCheck(uint64_t size) const;
-  // Gives the range of the package that the chunks on a layer of the disc take. `layer` is 0 or 1.
-  // If it has no chunks, `offset` and `size` become 0.
+  // Gives the range of the package that contains the chunks of one layer of the disc. `layer` is 0
+  // or 1. If it has no chunks, `offset` and `size` become 0.
   int32_t GetRangeOfLayer(uint8_t layer, uint64_t& offset, uint64_t& size) const;
 
  private:

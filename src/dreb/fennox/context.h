@@ -1,5 +1,5 @@
-// How the transfer loop (fennox_ut.h) reaches an activity's source, destination and bitmap. Results
-// are 0 or negative.
+// The interface through which the transfer loop (fennox_ut.h) uses an activity's source,
+// destination and bitmap. Results are 0 or negative.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ class IOruFennoxContext {
 
   virtual OruReader& GetReader() const = 0;
   virtual IOruOutputStream& GetWriter() const = 0;
-  // Gives the bytes of the chunks that the engine wants, and how many of them are there.
+  // Gives the total size of the chunks on the engine's to-do list, and how much of it is installed.
   virtual int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                                   uint64_t& total) const = 0;
   // Called when all blocks of a chunk are written and flushed.
@@ -31,27 +31,27 @@ class IOruFennoxContext {
   virtual uint64_t GetPackageSize() const = 0;
   virtual bool IsBlockInstalled(uint64_t offset, uint64_t length) const = 0;
   virtual int32_t EnableBlock(uint64_t offset, uint64_t length) = 0;
-  // Makes sure that the enabled blocks outlast a power cut.
+  // Makes sure that the enabled blocks survive a power cut.
   virtual int32_t Flush() = 0;
   // Called before each micro-chunk and each block. It may wait. A failure stops the transfer.
   virtual int32_t TrySuspend() = 0;
-  // Called before each block is read. Passes the speed that the game wants on to the reader.
+  // Called before each block is read. Sets the reader to the speed that the game has asked for.
   virtual int32_t ApplySpeed() = 0;
   virtual int32_t GetSpeed() = 0;
 };
 
-// What the activities' contexts have in common: one package with its table and its bitmap, which is
-// transferred at full speed. The destructor commits the bitmap.
+// What the activities' contexts have in common: one package with its table and its bitmap. The
+// package is transferred at full speed. The destructor commits the bitmap.
 class OruFennoxPackageContext : public IOruFennoxContext {
  public:
-  // The arguments outlive the context.
+  // The arguments have to outlive the context.
   OruFennoxPackageContext(OruReader& reader, IOruOutputStream& writer,
                           const OruFennoxChunkResolver& resolver, OruFennoxBitmap& bitmap)
       : reader_(reader), writer_(writer), resolver_(resolver), bitmap_(bitmap) {}
 
   OruReader& GetReader() const override { return reader_; }
   IOruOutputStream& GetWriter() const override { return writer_; }
-  // Counts the relevant entries of the engine's to-do list (fennox.h).
+  // Counts only the relevant entries of the engine's to-do list (fennox.h).
   int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                           uint64_t& total) const override;
   int32_t GetMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const override {
@@ -83,8 +83,8 @@ class OruFennoxPackageContext : public IOruFennoxContext {
   OruFennoxBitmapEnabler enabler_{bitmap_, writer_};
 };
 
-// Slows a transfer down so that it doesn't disturb the game. This processor has only one pace: it
-// waits a second before each step, whatever speed the game asks for.
+// Slows a transfer down so that it doesn't disturb the game. On this processor, it always waits a
+// second before each step, whatever speed the game asks for.
 class OruFennoxInstallSpeedHandler {
  public:
   OruFennoxInstallSpeedHandler() = default;

@@ -15,7 +15,7 @@ namespace {
 
 class IdSet {
  public:
-  // Returns false if the id was there already.
+  // Returns false if the set already had the id.
   bool Add(uint16_t id) {
     const bool is_new = !ids_[id];
     ids_[id] = true;

@@ -1,16 +1,15 @@
-// The state of one title that is played while it is installed: its chunks, how near each is (its
-// locus), and which the game wants next (the to-do list). The engine transfers nothing. An activity
-// listens to it, fetches the chunks and reports them here. Only the main system's transfers use
-// this.
+// The fennox engine of one title that is played while it is installed. It knows the title's chunks,
+// where each of them is (its locus), and which of them the game wants next (the to-do list). It
+// transfers nothing itself: an activity listens to it, fetches the chunks and reports them here.
+// Only the main system's transfers use this.
 //
 // A chunk is relevant if it is valid and belongs to one of the languages in the mask. A chunk whose
-// locus was never set has locus 0. The lists that a game gives name each chunk once at most;
-// otherwise the call returns kFennoxBadCount or kFennoxBadChunkId. Results are those of
-// fennox_error.h.
+// locus was never set has locus 0. A list from a game may contain each chunk only once; otherwise
+// the call returns kFennoxBadCount or kFennoxBadChunkId. Error codes are in fennox_error.h.
 //
-// All calls may be made from any thread, and by a listener too. Changes come one at a time: the
-// next begins when all listeners have heard of the last. Calls that only ask don't wait for that. A
-// listener isn't called any more once removeListener has returned.
+// All calls may be made from any thread, even by a listener. Changes are made one at a time: the
+// next one begins after all listeners have been called for the previous one. Calls that only read
+// don't wait for that. Once removeListener has returned, the listener isn't called any more.
 #pragma once
 
 #include <cstdint>
@@ -31,8 +30,8 @@ class IOruFennoxListener {
   virtual void onInstallSpeedChanged(int32_t speed) = 0;
 };
 
-// Answers how much of some chunks is there, and how long the rest takes. It may ask the engine, but
-// must not change it.
+// Calculates how much of some chunks is installed, and how long the rest will take. It may read
+// from the fennox engine, but must not change it.
 class IOruFennoxEtaCalculator {
  public:
   virtual ~IOruFennoxEtaCalculator() = default;
@@ -50,27 +49,29 @@ class OruFennox : public OruHeapObj {
   virtual ~OruFennox() = default;
 
   virtual int32_t open() { return 0; }
-  // Forgets the to-do list and the loci. Calls no listener.
+  // Clears the to-do list and the loci. Calls no listener.
   virtual int32_t close();
-  // Tells the game how near its chunks are.
+  // Gives the locus of each of these chunks.
   virtual int32_t getLocus(const OruFennoxIdList& ids, OruFennoxLocusList& loci) const;
-  // Takes the game's new wishes, in the order in which it needs the chunks.
+  // Replaces the to-do list with the game's new one, which is in the order in which it needs the
+  // chunks.
   virtual int32_t setTodoList(const OruFennoxToDoList& list);
-  // Appends the entries that are still to do, but no more than `most`.
+  // Appends the entries that are still to do to `list`, but no more than `most`.
   virtual int32_t getTodoList(OruFennoxToDoList& list, uint32_t most) const;
-  // Puts the chunks that are farther than `locus` at the front of the to-do list. `locus` is 2 or
-  // 3.
+  // Moves those of the chunks that haven't reached `locus` to the front of the to-do list. `locus`
+  // is 2 or 3.
   virtual int32_t prefetch(const OruFennoxIdList& ids, int8_t locus);
-  // Asks the calculator when these chunks will be there. Without one the answer is INT64_MAX.
+  // Asks the calculator in how many seconds these chunks will be installed. Gives INT64_MAX if
+  // there is no calculator.
   virtual int32_t getEta(const OruFennoxIdList& ids, int64_t& seconds) const;
-  // Asks the calculator for the bytes of these chunks, and how many of them are there. Without one
-  // both numbers are 0.
+  // Asks the calculator for the total size of these chunks, and how much of it is installed. Gives
+  // 0 for both if there is no calculator.
   virtual int32_t GetTransferStatus(const OruFennoxIdList& ids, uint64_t& installed,
                                     uint64_t& total) const;
   // Sets the languages whose chunks are relevant. The mask must not be 0.
   virtual int32_t setLanguageMask(uint64_t mask);
   virtual int32_t getLanguageMask(uint64_t& mask) const;
-  // Takes the speed that the game wants, an InstallSpeed.
+  // Sets the speed that the game wants, an InstallSpeed.
   virtual int32_t setInstallSpeed(int32_t speed);
   virtual int32_t getInstallSpeed(int32_t& speed) const;
   virtual int32_t setupChunkInfo(const char*, const char*) { return 0; }
@@ -84,32 +85,33 @@ class OruFennox : public OruHeapObj {
 
   // Sets the package's chunks. Calls no listener.
   int32_t setChunkList(const OruFennoxChunkList& chunks);
-  // Makes room for the loci of `count` chunks. New ones are 0. Calls no listener.
+  // Sets the number of chunks that have a locus. New ones have locus 0. Calls no listener.
   int32_t assignChunkStatus(size_t count);
   // Sets the loci of all chunks. Calls no listener.
   int32_t assignChunkStatus(const OruFennoxLocusList& status);
-  // Sets the locus of one chunk. If it has changed, tells the listeners.
+  // Sets the locus of one chunk. If that is a change, calls the listeners.
   int32_t setLocusValue(uint16_t id, int8_t locus);
-  // Replaces the to-do list without checking the new one. If it differs, tells the listeners.
+  // Replaces the to-do list without checking the new one. If that is a change, calls the listeners.
   virtual int32_t updateToDoList(const OruFennoxToDoList& list);
-  // Replaces the to-do list without checking the new one. If it differs, leaves the old one in
-  // `list` and tells the listeners.
+  // Replaces the to-do list without checking the new one. If that is a change, stores the old one
+  // in `list` and calls the listeners.
   int32_t swapToDoList(OruFennoxToDoList& list);
-  // The listener lives until removeListener.
+  // The listener has to exist until removeListener has returned.
   void addListener(IOruFennoxListener* listener);
   void removeListener(IOruFennoxListener* listener);
-  // Replaces the calculator, which may be null. The old one isn't called any more when this
-  // returns.
+  // Replaces the calculator, which may be null. When this returns, the old one isn't called any
+  // more.
   void setEtaCalculator(IOruFennoxEtaCalculator* calculator);
 
-  // Gives the first entry that is still to do, and leaves it in the list. Returns false if there is
-  // none.
+  // Gives the first entry that is still to do, which also stays in the list. Returns false if there
+  // is none.
   bool PeekToDo(KroFennoxToDo& entry) const;
-  // Gives the relevant entries, done or not.
+  // Gives the relevant entries, even those that are done.
   int32_t GetToDoList(OruFennoxToDoList& list) const;
-  // Whether the entry is relevant.
+  // Returns whether the entry is relevant.
   bool shouldProcess(const KroFennoxToDo& entry) const;
-  // Whether nothing is to do for the entry: it isn't relevant, or the chunk is near enough.
+  // Returns true if there is nothing to do for the entry: it isn't relevant, or its chunk has
+  // already reached the locus.
   bool isSkipped(const KroFennoxToDo& entry) const;
   virtual OruFennoxChunk getChunkInfo(uint16_t id) const;
   uint32_t getChunkCount() const;
@@ -117,7 +119,7 @@ class OruFennox : public OruHeapObj {
   uint64_t getLanguageMask() const;
   OruFennoxChunkList getRealChunkList() const;
   OruFennoxLocusList getRealChunkStatus() const;
-  // Returns the whole to-do list, also the entries that aren't relevant.
+  // Returns the whole to-do list, including the entries that aren't relevant.
   OruFennoxToDoList getRealToDoList() const;
 
  private:
@@ -126,7 +128,8 @@ class OruFennox : public OruHeapObj {
   template <typename T>
   bool Exchange(T OruFennox::*member, T& value) REQUIRES(change_mutex_);
 
-  // Held during a whole change, with its notices. It is taken before the other two.
+  // Held during a whole change, including the calls of the listeners. It is taken before the other
+  // two.
   base::RecursiveMutex change_mutex_;
   // Held while the calculator is called. It is taken before `mutex_`.
   mutable base::RecursiveMutex calculator_mutex_;

@@ -1,4 +1,4 @@
-// The result codes of play-while-installing, beside those of dreb_error.h.
+// The result codes of play-while-installing, in addition to those of dreb_error.h.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ constexpr int32_t kFennoxBadScenario = -1;
 
 constexpr int32_t kBlockMissing = base::ErrorCode(0x80990052);
 constexpr int32_t kBitmapTooShort = base::ErrorCode(0x80990057);
-constexpr int32_t kBitmapLost = base::ErrorCode(0x8099005d);  // neither it nor its backup is whole
+constexpr int32_t kBitmapLost = base::ErrorCode(0x8099005d);  // damaged, as is its backup
 constexpr int32_t kNoChunkTable = base::ErrorCode(0x80990066);
 constexpr int32_t kNoPatchChunkTable = base::ErrorCode(0x80990067);
 constexpr int32_t kNoSecondChunkTable = base::ErrorCode(0x80990068);

@@ -1,5 +1,5 @@
 // What all play-while-installing activities share: the transfer loop, and questions about packages,
-// chunks and bitmaps. Results are 0, or the failure of a context, reader, table or bitmap.
+// chunks and bitmaps. Results are 0, or the error code of a context, reader, table or bitmap.
 #pragma once
 
 #include <cstdint>
@@ -15,48 +15,48 @@ struct OruPkgInformation;
 
 class OruFennoxUT {
  public:
-  // Transfers the missing blocks of a chunk, counts them in `progress` and tells the listener of
-  // each. If the token or the context's TrySuspend stops the transfer, the context is flushed
-  // first. Returns kBadData if a micro-chunk doesn't consist of whole blocks, kBadArgument if it
-  // lies beyond the package, and kShortBlock if the source ends too early.
+  // Transfers the missing blocks of a chunk, and counts each in `progress` and reports it to the
+  // listener. If the cancel token or the context's TrySuspend stops the transfer, the context is
+  // flushed first. Returns kBadData if a micro-chunk doesn't consist of whole blocks, kBadArgument
+  // if it lies beyond the package, and kShortBlock if the source ends too early.
   static int32_t TransferChunk(const KroFennoxToDo& entry, const OruCancel& cancel,
                                OruBuffer& buffer, IOruFennoxContext& context,
                                OruTaskProgressEx& progress, IOruTaskProgressListener& listener);
-  // Transfers the chunks of the engine's to-do list one after the other, and reports each to the
-  // engine. Returns when nothing is left to do, or after a failure. The listener's TransferEnded is
-  // called only if nothing is left.
+  // Transfers the chunks on the fennox engine's to-do list one after the other, and reports each to
+  // the engine. Returns when nothing is left to do, or after a failure. The listener's
+  // TransferEnded is called only if nothing is left to do.
   static int32_t DoFennox(OruFennox& engine, const OruCancel& cancel, IOruFennoxContext& context,
                           IOruTaskProgressListener& listener);
-  // Transfers the chunks of the engine's to-do list from two packages, a game and its patch say.
-  // Each chunk goes through the first context and then through the second. The listener sees two
-  // items.
+  // Transfers the chunks on the fennox engine's to-do list from two packages, such as a game and
+  // its patch. Each chunk is transferred through the first context and then through the second. The
+  // progress reports have two items.
   static int32_t DoFennox(OruFennox& engine, const OruCancel& cancel, IOruFennoxContext& first,
                           IOruFennoxContext& second, IOruTaskProgressListener& listener);
 
-  // Gives the bytes of these chunks, and how many of them are there. A block that several chunks
-  // share counts once.
+  // Gives the total size of these chunks, and how much of it is installed. A block that several
+  // chunks share counts only once.
   static int32_t ReflectProgress(const OruFennoxIdList& ids, const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
-  // Gives the bytes of a to-do list's chunks, and how many of them are there. A block that several
-  // chunks share counts once.
+  // Gives the total size of a to-do list's chunks, and how much of it is installed. A block that
+  // several chunks share counts only once.
   static int32_t ReflectProgress(const OruFennoxToDoList& to_do,
                                  const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
-  // Gives the bytes of those chunks that are in both lists, and how many of them are there. A block
-  // that several chunks share counts once.
+  // Gives the total size of the chunks that are in both lists, and how much of it is installed. A
+  // block that several chunks share counts only once.
   static int32_t ReflectProgress(const OruFennoxIdList& ids, const OruFennoxToDoList& to_do,
                                  const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
   static uint64_t SumLength(const OruFennoxMChunkList& list);
 
-  // Gives each chunk the lower of its two loci, in the game and in its patch. `patch` is empty, or
-  // at least as long as `app`.
+  // Sets each chunk's locus to the lower one of its loci in the game and in its patch. `patch` has
+  // to be empty, or at least as long as `app`.
   static int32_t MergeChunkStatus(const OruFennoxLocusList& app, const OruFennoxLocusList& patch,
                                   OruFennoxLocusList& merged);
-  // Gives each chunk whose blocks are all there locus 3, and any other `initial`.
+  // Sets a chunk's locus to 3 if all its blocks are installed, and otherwise to `initial`.
   static int32_t GenerateChunkStatusFromBitmap(const OruFennoxBitmap& bitmap,
                                                const OruFennoxChunkResolver& resolver,
                                                int8_t initial, OruFennoxLocusList& status);
@@ -65,8 +65,8 @@ class OruFennoxUT {
   static uint64_t getLanguageBit(int32_t language);
   // Returns the bit of the console's language, or 0 if the setting can't be read.
   static uint64_t getSystemLanguageBit();
-  // Gives the default scenario for an empty label. Any other label is a scenario's number. The call
-  // doesn't check that there is such a scenario.
+  // Gives the default scenario if the label is empty. Any other label is read as a scenario's
+  // number, without a check that there is such a scenario.
   static int32_t GetScenarioId(const orustring& label, const OruFennoxChunkResolver& resolver,
                                uint16_t& id);
 
@@ -76,7 +76,8 @@ class OruFennoxUT {
   // Reads the chunk table of a title's installed game.
   static int32_t LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,
                                    const OruCancel* cancel);
-  // Reads both chunk tables of a title's installed patch: its own, and into `second` the game's.
+  // Reads both chunk tables of a title's installed patch: its own into `resolver`, and the game's
+  // into `second`.
   static int32_t LoadChunkResolver(std::string_view title_id, OruFennoxChunkResolver& resolver,
                                    OruFennoxChunkResolver& second, const OruCancel* cancel);
   // Opens the bitmap of a title's installed game.

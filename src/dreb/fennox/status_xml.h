@@ -1,4 +1,4 @@
-// A title's state as an XML document, which a developer reads:
+// The state of a fennox engine as an XML document, for developers:
 //
 //   <ztproject fmt="fennox-status" version="1000"><chunk_status chunk_count="2">
 //     <chunks language_mask="1"><chunk id="0" locus="3"/><chunk id="1" locus="0"

@@ -25,7 +25,8 @@ class ChunkTransfer {
       if (result >= 0) result = TransferRange(mchunk.offset, mchunk.length);
     }
     if (result >= 0) result = context_.Flush();
-    // A flush on the way may have failed, and then some blocks count as missing again.
+    // A flush during the transfer may have failed. In that case, some blocks are treated as missing
+    // again.
     if (result >= 0 && !std::ranges::all_of(mchunks, [this](const OruFennoxMchunk& mchunk) {
           return context_.IsBlockInstalled(mchunk.offset, mchunk.length);
         })) {

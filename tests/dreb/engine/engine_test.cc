@@ -92,7 +92,7 @@ TEST_F(EngineTest, ListsItsDownloadsInTheOrderOfTheirIds) {
   Store(0x1f, StoredPatch(kContent, "01.05"));
   Store(0x02, StoredSystemUpdate(1), {{key::kContentId, kContent}});
   Store(0x04, {{key::kType, 2}, {key::kSubType, 1}});
-  kroNetTerm();  // so there is no HTTP, which the queries do without
+  kroNetTerm();  // without it, HTTP can't start; the queries don't need that
   ASSERT_EQ(Start(), 0u);
   EXPECT_THAT(List(kAll), ElementsAre(0x02, 0x1f, 0x30));
   EXPECT_THAT(List(kUpdate), ElementsAre(0x02, 0x30));
@@ -223,8 +223,8 @@ TEST_F(EngineTest, MayEndAndStartWhileItIsAsked) {
   }
 }
 
-// A job that writes down what happens to it. The job "long" runs until it is cancelled, and
-// "greedy" asks for too much memory.
+// A job that logs what happens to it. The job "long" runs until it is cancelled, and "greedy" asks
+// for too much memory.
 class TestJob : public OruJob {
  public:
   TestJob(const char* name, Inbox<std::string>& log) : OruJob(name), log_(log) {}

@@ -1,4 +1,4 @@
-// A title's task between the game and the activity.
+// How a title's task connects the game with the activity.
 #include "dreb/engine/run_fixture.h"
 #include "lab/sample_package.h"
 #include "support/inbox.h"
@@ -41,8 +41,8 @@ TEST_F(FennoxTaskTest, NoCallOutlastsTheEngineThatItWasGiven) {
   };
   const std::jthread games[] = {std::jthread(ask), std::jthread(ask)};
   while (answered < 300) {
-    // make_shared takes memory from the process. The sanitizer couldn't look into the engine's
-    // heap.
+    // make_shared takes memory from the process. The sanitizer couldn't check memory on the
+    // transfer engine's heap.
     const auto engine = std::make_shared<OruFennox>();
     engine->setLanguageMask(1);
     task().setFennox(engine.get());
@@ -60,7 +60,7 @@ TEST_F(FennoxTaskTest, AGameStartsWhenItsEngineIsPublished) {
   // `engine_`, from which task() comes, is being destroyed when this work ends.
   script_.work = [&, &task = task()](ScriptedActivity& act) {
     EXPECT_THAT(listener.heard.Next(1), ElementsAre(kTitle));
-    task.ResetGameListener();  // which needs the lock that the notice came under
+    task.ResetGameListener();  // takes the lock that is held during the notice
     OruFennox engine;
     task.setFennox(&engine);
     const int32_t result = act.WorkUntilCanceled();

@@ -1,4 +1,4 @@
-// The engine with activities whose steps a test writes.
+// The transfer engine, with activities whose steps a test defines.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -16,8 +16,7 @@
 #include "system/kernel/process.h"
 #include "system/user_service/user_service.h"
 
-// An activity that calls the functions of a script, and counts its attempts, ends and cancels
-// there.
+// An activity that calls the functions of a script, and counts attempts, ends and cancels in it.
 class ScriptedActivity : public oru::OruAct {
  public:
   using Step = std::function<int32_t(ScriptedActivity&)>;
@@ -55,7 +54,7 @@ class ScriptedActivity : public oru::OruAct {
   }
 
   Script& script_;
-  // The mutex lies in memory of its own. So the sanitizer reports a cancel that comes after the
+  // The mutex is allocated separately, so that the sanitizer reports a cancel that comes after the
   // activity's end.
   const std::unique_ptr<base::Mutex> mutex_ = std::make_unique<base::Mutex>();
   platform::Condition canceled_;
@@ -93,7 +92,7 @@ class RunFixture : public DeviceTest {
   bool Reaches(int32_t id, KroDrebTaskState state) {
     return Eventually([&] { return engine_->StatusOf(id).state == state; });
   }
-  // Returns where "/user/NAME" lies on the host.
+  // Returns the host's path of "/user/NAME".
   std::filesystem::path Host(const std::string& name) const {
     return device_.user_partition() / name;
   }

@@ -1,4 +1,4 @@
-// What becomes of a task when it runs, and who gets to run.
+// How a task's state changes when it runs, and which task runs next.
 #include <random>
 
 #include "dreb/base/base_fixture.h"
@@ -225,8 +225,8 @@ TEST_F(RunTest, FiveDownloadsAndOneUploadRunAtOnce) {
   engine_.reset();
 }
 
-// Play-while-installing tasks last as long as their games and mostly wait. So they must not take
-// the executors of the downloads.
+// Play-while-installing tasks last as long as their games and mostly wait. They must therefore not
+// use the executors of the downloads.
 TEST_F(RunTest, PlayWhileInstallingTakesNoTurnOfADownloadNorWaitsForOne) {
   for (int32_t id = 1; id <= 25; ++id) {
     Store(id, {{key::kType, id <= 20 ? KRO_DREB_TASK_TYPE_FENNOX : KRO_DREB_TASK_TYPE_DOWNLOAD}});

@@ -108,7 +108,8 @@ TEST_F(BitmapTest, NamesNoBlockBeforeThePackageIsOnTheDisk) {
   EXPECT_EQ(Main().substr(256, 65), std::string(64, '\xff') + '\0');
 }
 
-// The kernel reports lost data only once, so all objects that share a bitmap must learn of it.
+// The kernel reports lost data only once, but all objects that share a bitmap have to treat it as
+// missing.
 TEST_F(BitmapTest, WhatASyncHasLostIsMissingForEverybody) {
   ASSERT_EQ(Create(9 * kPackageBlock), 0u);
   ASSERT_EQ(Open(), 0u);
@@ -142,7 +143,7 @@ TEST(BitmapBlockTest, AgreesWithOneFlagForEachBlock) {
     OruFennoxBitmapBlock bits[2];
     std::bitset<kBlocks> flags[2];
     for (int side : {0, 1}) {
-      bytes[side].back() = 0x1f;  // spare bits, as a foreign file may have them
+      bytes[side].back() = 0x1f;  // unused bits, which may be set in a file from elsewhere
       ASSERT_EQ(bits[side].Attach(bytes[side].data(), kPackageBlock, kBlocks * kPackageBlock), 0);
       for (int range = 0; range < 6; ++range) {
         const size_t first = random() % kBlocks,

@@ -9,7 +9,7 @@
 namespace oru {
 namespace {
 
-// Tells a job its result. If the job runs out of memory meanwhile, it isn't told a second time.
+// Calls the job's Finished with its result, but not a second time if that call runs out of memory.
 void Finish(OruJob& job, int32_t result) {
   frame::OrNoMemory(0, [&] {
     job.Finished(result);
@@ -77,11 +77,11 @@ void OruJobManager::Work() {
     const auto run = [&] { return job->Run(); };
     Finish(*job, job->IsCanceled() ? kCanceled : frame::OrNoMemory(kNoMemory, run));
     base::Lock hold(mutex_);
-    running_ = nullptr;  // `job` outlasts the lock, so no job ends under it
+    running_ = nullptr;  // `job` is destroyed after the lock is released
   }
 }
 
-// Waits for the next job. Returns null when the manager was stopped.
+// Waits for the next job. Returns null if the manager has been stopped.
 OruJobManager::Job OruJobManager::Next() {
   base::Lock hold(mutex_);
   while (waiting_.empty() && !stopped_) changed_.Wait(mutex_);

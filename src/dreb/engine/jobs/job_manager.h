@@ -1,6 +1,6 @@
-// The engine's job thread. It runs jobs one after the other, in the order of their arrival. All
-// calls may be made from any thread and from a job itself: no job is called under the manager's
-// lock.
+// The engine's job thread. It runs jobs one after the other, in the order in which they were
+// queued. All calls may be made from any thread, and even from a job, because the manager never
+// holds its lock while it calls a job.
 #pragma once
 
 #include <cstdint>
@@ -18,16 +18,16 @@ class OruJobManager {
  public:
   using Job = std::shared_ptr<OruJob>;
 
-  // Queues a job on the engine's manager. Returns kNotInitialized unless the engine is started. A
-  // job that is refused doesn't get Finished.
+  // Queues a job. Returns kNotInitialized unless the transfer engine is started. If this fails, the
+  // job's Finished is never called.
   static int32_t Enqueue(const Job& job);
-  // Cancels a job of the engine's manager. A waiting job gets Finished at once, on this thread. The
-  // running job is only told to stop. Returns kTaskNotFound for any other.
+  // Cancels a job. If it is still queued, its Finished is called immediately, on this thread. If it
+  // is running, it is only asked to stop. Returns kTaskNotFound for any other job.
   static int32_t Cancel(const Job& job);
 
   // Starts the thread. The engine's start calls this.
   int32_t Start();
-  // Cancels all jobs and waits for the running one. The engine's end calls this.
+  // Cancels all jobs, and waits until the running one has ended. The engine's end calls this.
   void Stop();
 
  private:

@@ -1,7 +1,8 @@
-// The job that sets a file's blocks aside before a package is written into it.
+// The job that reserves a file's blocks before a package is written into it.
 //
 // It never succeeds on this processor, whose file system can't do that. Its result is
-// kNotSupported, or kNoFreeSpace if there is no room, or the failure to open the file.
+// kNotSupported, kNoFreeSpace if there isn't enough space, or the error with which the file can't
+// be opened.
 #pragma once
 
 #include <cstdint>
@@ -16,9 +17,10 @@ namespace oru {
 class OruJobTruncate : public OruJob {
  public:
   struct Param {
-    orustring path;  // made if it is missing
+    orustring path;  // created if it is missing
     uint64_t size;
-    // Called once with the job's result, if the job was queued. After a cancel that is kCanceled.
+    // Called once with the job's result, if the job was queued. If it was cancelled, that is
+    // kCanceled.
     std::function<void(int32_t result)> finished;
   };
 

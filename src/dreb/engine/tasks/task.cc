@@ -12,13 +12,13 @@ namespace {
 
 constexpr KroDrebTaskRunState kLastRunState = 7;
 
-// A running task is stored as waiting, because no run outlasts the process.
+// A running task is stored as waiting, because every run ends with the process.
 KroDrebTaskState AsStored(KroDrebTaskState state) {
   return state == KRO_DREB_TASK_STATE_RUNNING ? KRO_DREB_TASK_STATE_WAITING : state;
 }
 
-// Makes the task word from the stored values. Returns 0, which no task has, if one of them doesn't
-// fit into its field.
+// Makes the task word from the stored values. Returns 0, which is no valid task word, if one of
+// them doesn't fit into its field.
 KroDrebTaskParam ReadWord(StoredValues& values) {
   const auto type = values.Get<KroDrebTaskType>(key::kType);
   const auto sub_type = values.Get<KroDrebTaskSubType>(key::kSubType, KRO_DREB_TASK_SUB_TYPE_NONE);

@@ -1,21 +1,21 @@
-// A transfer that the engine holds: its state and progress, and its runs. All else is in its stored
-// parameters. The calls may be made from any thread.
+// A download or upload that the transfer engine manages: its state, its progress and its runs.
+// Everything else is in its stored parameters. The calls may be made from any thread.
 //
-// A run makes one attempt or several, 100 ms apart, and each with a fresh activity. What comes next
-// depends on the activity's result:
+// A run consists of one or more attempts, 100 ms apart, each with a new activity. What follows an
+// attempt depends on the activity's result:
 //
 //   0 or more                  the task is finished
 //   kStopQuietly, kCanceled    the task is stopped, without an error
 //   kRunAnew                   another attempt follows
-//   a failure that requeues    (OruAct::requeueOnError) the task waits for another run, and rests
-//                              first. Each such failure in a row doubles the rest
+//   a failure that requeues    (OruAct::requeueOnError) the task waits for another run, after a
+//                              pause. The pause doubles with each such failure in a row
 //   any other failure          another attempt follows, as often as the first activity's retry
-//                              count allows. Then the task is stopped with that error. The count
-//                              begins anew when an attempt gets further than all before it
+//                              count allows. After that, the task is stopped with the error. The
+//                              count starts again when an attempt gets further than all before it
 //
 // Some calls write to the task's stored parameters: setRunStatus, setSubType, SetAutoDelete,
 // execute, Enqueue and Stop. A thread that has a reader or a transaction of the same task must not
-// call these: it would wait for itself.
+// call these, because it would wait for itself forever.
 #pragma once
 
 #include <atomic>
@@ -36,8 +36,8 @@ namespace oru {
 class OruAct;
 class OruTask;
 
-// Hears what happens to a task. It is called under the task's mutex, so no call comes after
-// RemoveListener has returned.
+// Is called when a task is cancelled or its run state changes. The task's mutex is held during the
+// call, so no call comes after RemoveListener has returned.
 class IOruTaskListener {
  public:
   virtual ~IOruTaskListener() = default;
@@ -47,7 +47,7 @@ class IOruTaskListener {
 
 class OruTask {
  public:
-  // What a task's files say about it.
+  // The values of a task that were read from its files.
   struct Stored {
     KroDrebTaskId id;
     KroDrebTaskParam word;         // without the bit for the error
@@ -56,8 +56,9 @@ class OruTask {
     bool auto_delete;
   };
 
-  // Makes a task from its files. A task that was running when they were written waits now. Returns
-  // kBadArgument for values that no task can have, or the reader's failure. Writes nothing.
+  // Makes a task from its files, which stay unchanged. A task that was running when they were
+  // written is now waiting. Returns kBadArgument for values that no task can have, or the reader's
+  // error.
   static int32_t Restore(KroDrebTaskId id, std::shared_ptr<OruTask>* task);
 
   explicit OruTask(const Stored& stored);
@@ -76,57 +77,61 @@ class OruTask {
   void getProgress(KroDrebTaskProgress& progress) const;
   bool IsCanceled() const { return canceled_; }
   bool IsAutoDelete() const { return auto_delete_; }
-  // Returns the number that, within the task's type, decides which activity runs it.
+  // Returns the number that, together with the task's type, decides which activity runs it.
   virtual int32_t getVariant() const = 0;
 
   // An activity calls this when its transfer begins. May be called under any lock.
   void transferStarted(const OruTaskProgressEx& sample);
-  // An activity calls this whenever its transfer has got further. May be called under any lock.
+  // An activity calls this whenever its transfer has made progress. May be called under any lock.
   void transferProgressed(const OruTaskProgressEx& sample);
-  // Does nothing: transferProgressed has told all before.
+  // Does nothing, since transferProgressed has already reported everything.
   void transferEnded(const OruTaskProgressEx&) {}
 
-  // Stores the run state, then changes it and tells the listeners. After a failure it is as it was.
+  // Stores the run state, then changes it and calls the listeners. After a failure it is unchanged.
   // Returns kParamNotFound if the task has no stored run state.
   int32_t setRunStatus(KroDrebTaskRunState run_state, KroDrebTaskRunState* before = nullptr);
-  // Stores the sub type, and then changes it. After a failure it is as it was.
+  // Stores the sub type, and then changes it. After a failure it is unchanged.
   int32_t setSubType(KroDrebTaskSubType sub_type);
-  // Stores whether the task is deleted once it is finished. After a failure that is as it was.
+  // Sets and stores whether the task is deleted once it is finished. After a failure that is
+  // unchanged.
   int32_t SetAutoDelete(bool auto_delete);
 
-  // If the task is cancelled already, the listener is told so at once.
+  // If the task has already been cancelled, the listener's TaskCancelled is called immediately.
   void AddListener(IOruTaskListener* listener);
   void RemoveListener(IOruTaskListener* listener);
 
-  // Ends the run that is under way. The task stays cancelled until Enqueue, so a run that begins
-  // before that ends at once. Returns kRefused after ProhibitCancel, unless the engine shuts down.
+  // Cancels the task, which ends its current run. The task stays cancelled until Enqueue, so a run
+  // that begins before that ends immediately. Returns kRefused after ProhibitCancel, unless the
+  // transfer engine is shutting down.
   int32_t Cancel();
   // Makes Cancel refuse until AllowCancel, or until the run ends.
   void ProhibitCancel();
   void AllowCancel();
 
-  // Runs the task on this thread. Returns 0 whatever has come of it: the task's state tells that.
-  // Returns kRefused if another run is under way.
+  // Runs the task on this thread. Returns 0 even if the run fails: the task's state shows the
+  // outcome. Returns kRefused if the task is already running.
   int32_t execute();
 
-  // Returns when a task that rests after a failure may run again. For any other task that is a time
-  // in the past.
+  // Returns the end of the pause that the task makes after a failure. If it makes none, that is a
+  // time in the past.
   platform::Deadline getRestEnd() const;
-  // Lets the task run again at once.
+  // Ends that pause, so that the task may run again immediately.
   void EndRest();
 
   // Makes the task wait for an executor. OruTaskManager::startDownloadTask calls this.
   int32_t Enqueue();
-  // Cancels the task, and stops it if it waits. OruTaskManager::stopDownloadTask calls this.
+  // Cancels the task, and changes its state to stopped if it is waiting.
+  // OruTaskManager::stopDownloadTask calls this.
   int32_t Stop();
-  // Ends the run because the engine ends. The task waits again when the engine is started next.
+  // Ends the current run because the transfer engine ends. After the engine's next start, the task
+  // waits for an executor again.
   void Interrupt();
 
  protected:
   uint32_t ended_runs() const { return ended_runs_; }
 
-  // Guards the listeners of all kinds. Whoever changes the task's state holds it too, so changes
-  // come one at a time.
+  // Guards the listeners of all kinds. It is also held while the task's state changes, so only one
+  // thread at a time can change that.
   mutable base::RecursiveMutex mutex_;
 
  private:
@@ -135,7 +140,8 @@ class OruTask {
     int32_t error = 0;
   };
 
-  // Gets an activity from the task manager's factory. Returns null if that has none for this task.
+  // Gets an activity from the task manager's factory. Returns null if the factory has none for this
+  // task.
   std::unique_ptr<OruAct> createNewActor();
   Outcome MakeAttempts();
   uint64_t TotalTransferred() const;
@@ -168,7 +174,7 @@ class OruTask {
   KroDrebTaskProgress progress_ GUARDED_BY(status_mutex_);
   OruRestTime item_rest_ GUARDED_BY(status_mutex_);
   OruRestTime total_rest_ GUARDED_BY(status_mutex_);
-  uint32_t rests_ GUARDED_BY(status_mutex_) = 0;  // how many rests there were in a row
+  uint32_t rests_ GUARDED_BY(status_mutex_) = 0;  // how many pauses there were in a row
   platform::Deadline rest_end_ GUARDED_BY(status_mutex_);
 };
 

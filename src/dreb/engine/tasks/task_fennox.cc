@@ -21,8 +21,8 @@ struct StoredState {
   OruFennoxLocusList status;
 };
 
-// Reads the values in a function of its own, so that the reader's lock is given back before an
-// engine is made: an engine's locks are taken before that of the parameters.
+// Reads the values. It is a separate function because the reader's lock has to be released before a
+// fennox engine is used: the engine's locks are taken before that of the parameters.
 int32_t ReadState(KroDrebTaskId id, StoredState& state) {
   OruParamExtraction values(id);
   int32_t result = values.open();

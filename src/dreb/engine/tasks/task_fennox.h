@@ -1,7 +1,7 @@
 // The task of a title that is played while it is installed.
 //
-// While it runs, its activity publishes an engine on it (dreb/fennox/fennox.h). The game's
-// questions and wishes go through the task to that engine. The calls may be made from any thread.
+// While it runs, its activity sets a fennox engine in it (dreb/fennox/fennox.h), and the task
+// passes the game's calls to that engine. The calls may be made from any thread.
 #pragma once
 
 #include <cstdint>
@@ -18,11 +18,11 @@ enum OruFennoxType : int32_t {
   ORU_FENNOX_TYPE_DISC_COPY = 1,
   ORU_FENNOX_TYPE_NETWORK = 2,
   ORU_FENNOX_TYPE_EMULATION = 3,
-  ORU_FENNOX_TYPE_LOCAL = 4,  // follows a download from a USB device or a disc
+  ORU_FENNOX_TYPE_LOCAL = 4,  // continues a download from a USB device or a disc
 };
 
-// Hears what the game does. It is called under the task's mutex, so no call comes after
-// ResetGameListener has returned.
+// Is called when the game or its disc changes state. The task's mutex is held during the call, so
+// no call comes after ResetGameListener has returned.
 class IOruGameListener {
  public:
   using Notice = void (IOruGameListener::*)(std::string_view title_id);
@@ -36,8 +36,8 @@ class IOruGameListener {
   virtual void GameWillResume(std::string_view /*title_id*/) {}
 };
 
-// Hears when the task is suspended, resumed or reset. It is called under the task's mutex, so no
-// call comes after RemoveTaskFennoxListener has returned.
+// Is called when the task is suspended, resumed or reset. The task's mutex is held during the call,
+// so no call comes after RemoveTaskFennoxListener has returned.
 class IOruTaskFennoxListener {
  public:
   virtual ~IOruTaskFennoxListener() = default;
@@ -46,8 +46,8 @@ class IOruTaskFennoxListener {
   virtual void TaskFennoxReset() = 0;
 };
 
-// A function that OruFennox has too, such as getLocus, asks the published engine. It returns
-// kFennoxNotRunning if no engine is published.
+// The functions that OruFennox has too, such as getLocus, call the fennox engine. They return
+// kFennoxNotRunning if none is set.
 class OruTaskFennox : public OruTask {
  public:
   OruTaskFennox(const Stored& stored, OruFennoxType type, std::string_view title_id)
@@ -56,13 +56,13 @@ class OruTaskFennox : public OruTask {
   int32_t getVariant() const override { return type_; }
   const orustring& title_id() const { return title_id_; }
 
-  // Publishes the activity's engine, or withdraws it if `engine` is null. The call waits until no
-  // question of the game is under way. Such a question may call the activity's listeners, so the
-  // caller holds none of the locks that they take.
+  // Sets the activity's fennox engine, or removes it if `engine` is null. The call waits until the
+  // game's current call has returned. That may call the activity's listeners, so the caller must
+  // hold none of the locks that they take.
   void setFennox(OruFennox* engine);
   bool hasFennox() const;
-  // Calls `work` with the published engine, which isn't withdrawn meanwhile. Returns
-  // kFennoxNotRunning if there is none.
+  // Calls `work` with the fennox engine, which can't be removed during the call. Returns
+  // kFennoxNotRunning if none is set.
   int32_t WithFennox(auto work) const {
     base::Lock hold(engine_mutex_);
     if (engine_ == nullptr) return kFennoxNotRunning;
@@ -84,35 +84,35 @@ class OruTaskFennox : public OruTask {
   int32_t snapshotByFilename(const char* name) const;
   int32_t RequestNextChunks(uint32_t count, uint32_t& requested);
   int32_t requestNextChunk();
-  // Adds languages to the published engine's mask. If no engine is published, the call returns
-  // kFennoxNotRunning and keeps the mask for the next activity.
+  // Adds languages to the fennox engine's mask. If none is set, returns kFennoxNotRunning, and
+  // keeps the mask for the next activity.
   int32_t addLanguageMask(uint64_t mask);
-  // Returns the mask that addLanguageMask has kept.
+  // Returns the mask that addLanguageMask has kept for the next activity.
   uint64_t getAppendedLanguageMask() const { return appended_mask_; }
 
-  // Writes the status document (dreb/fennox/status_xml.h) from the stored values. No activity has
-  // to run.
+  // Writes the status document (dreb/fennox/status_xml.h) from the stored values. This works even
+  // if no activity is running.
   int32_t SnapshotStored(const char* path) const;
 
   void AddTaskFennoxListener(IOruTaskFennoxListener* listener);
   void RemoveTaskFennoxListener(IOruTaskFennoxListener* listener);
-  // Tells the listeners to pause. The main system would call this; no program here does.
+  // Asks the listeners to pause. The main system would call this; no program here does.
   void Suspend() { TellFennoxListeners(&IOruTaskFennoxListener::TaskFennoxSuspended); }
-  // Tells the listeners to go on after Suspend. The main system would call this; no program here
+  // Asks the listeners to continue after Suspend. The main system would call this; no program here
   // does.
   void Resume() { TellFennoxListeners(&IOruTaskFennoxListener::TaskFennoxResumed); }
-  // Tells the listeners to look at the to-do list anew. The main system would call this; no program
+  // Asks the listeners to read the to-do list again. The main system would call this; no program
   // here does.
   void Reset() { TellFennoxListeners(&IOruTaskFennoxListener::TaskFennoxReset); }
 
-  // Replaces the one listener to the game's notices.
+  // Replaces the only listener for notices about the game.
   void SetGameListener(IOruGameListener* listener);
   void ResetGameListener() { SetGameListener(nullptr); }
-  // Passes a notice on to the game listener, if `title_id` is this task's title.
+  // Passes a notice to the game listener, if `title_id` is this task's title.
   void TellGameListener(IOruGameListener::Notice notice, std::string_view title_id);
-  // Waits until a run has published its engine. Returns at once if none will: the task is stopped
-  // or cancelled, its run has ended, the engine shuts down, or the task waits and no executor would
-  // take it (`queue_is_served` is false).
+  // Waits until a run has set its fennox engine. Returns as soon as it is clear that none will: the
+  // task is stopped or cancelled, its run has ended, the transfer engine is shutting down, or the
+  // task is waiting and there are no executors (`queue_is_served` is false).
   void WaitForFennox(bool queue_is_served) const;
 
  private:
@@ -124,7 +124,7 @@ class OruTaskFennox : public OruTask {
   oruset<IOruTaskFennoxListener*> fennox_listeners_ GUARDED_BY(mutex_);
   IOruGameListener* game_listener_ GUARDED_BY(mutex_) = nullptr;
 
-  // Held during a whole question of the game. It is taken before the engine's own locks.
+  // Held during a whole call from the game. It is taken before the fennox engine's own locks.
   mutable base::RecursiveMutex engine_mutex_;
   OruFennox* engine_ GUARDED_BY(engine_mutex_) = nullptr;
   std::atomic<uint64_t> appended_mask_ = 0;

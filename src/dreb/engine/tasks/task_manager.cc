@@ -27,15 +27,16 @@ std::optional<KroDrebTaskId> IdOfFolder(std::string_view name) {
   return id;
 }
 
-// Returns the path as an array, because a task must be removable while the engine's heap is full.
+// Returns the path as an array, because it must be possible to delete a task while the transfer
+// engine's heap is full.
 std::array<char, 32> FolderOf(const char* parent, KroDrebTaskId id) {
   std::array<char, 32> path;
   snprintf(path.data(), path.size(), "%s/%08x", parent, id);
   return path;
 }
 
-// Deletes a task's folder. The folder is moved to the trash first, in one step, so half a task
-// never remains when the power is cut.
+// Deletes a task's folder. The folder is first moved to the trash in one step, so a power cut never
+// leaves half a task.
 int32_t Discard(KroDrebTaskId id) {
   const auto trash = FolderOf(kTrashFolder, id);
   OruTaskPath::unlink(trash.data());
@@ -98,8 +99,8 @@ int32_t OruTaskManager::AddTask(KroDrebTaskType type, const Describe& describe, 
   return 0;
 }
 
-// Returns an id that no folder has, so the files of a task that couldn't be restored are left
-// alone.
+// Returns an id that has no folder yet, so the files of a task that couldn't be restored stay
+// untouched.
 KroDrebTaskId OruTaskManager::NewId() const {
   KroDrebTaskId id = 0;
   if (base::Lock hold(mutex_); !tasks_.empty()) id = std::max(tasks_.rbegin()->first, 0);
@@ -154,8 +155,8 @@ OruTaskManager::Tasks OruTaskManager::Queue(KroDrebTaskType type) const {
   return queue;
 }
 
-// Calls `work` for each task, without the lock. It makes no copy of the list, because the engine
-// must be able to end while its heap is full.
+// Calls `work` for each task, without holding the lock. It doesn't copy the list, because the
+// transfer engine must be able to end while its heap is full.
 void OruTaskManager::ForEach(const std::function<void(OruTask&)>& work) const {
   base::Lock hold(mutex_);
   for (auto next = tasks_.begin(); next != tasks_.end();) {

@@ -1,8 +1,8 @@
-// Holds all tasks, and the executors, the threads that run them. The calls may be made from any
-// thread. They return kTaskNotFound for a task that the manager doesn't hold.
+// Manages all tasks, and the executors, which are the threads that run them. The calls may be made
+// from any thread. They return kTaskNotFound if the manager doesn't have the task.
 //
-// Tasks are handed out in shared pointers. So whatever takes time, such as reading a task's files,
-// is done without the manager's lock.
+// Callers get shared pointers to tasks, so they don't hold the manager's lock while they do
+// something slow, such as reading a task's files.
 #pragma once
 
 #include <cstdint>
@@ -24,36 +24,37 @@ namespace oru {
 class OruTaskManager {
  public:
   using Tasks = oruvector<std::shared_ptr<OruTask>>;
-  // Returns null for a task that it has no activity for. Throws std::bad_alloc if there is no
-  // memory.
+  // Returns null if it has no activity for the task. Throws std::bad_alloc if there is no memory.
   using ActivityFactory = std::function<std::unique_ptr<OruAct>(OruTask&)>;
-  // Sets a new task's values and makes its files. The task's folder exists by then.
+  // Sets a new task's values and creates its files. The task's folder already exists when this is
+  // called.
   using Describe = std::function<int32_t(KroDrebTaskId id, OruParamTransaction& values)>;
 
-  // Returns null unless the engine is started. The engine's heap lasts as long as this pointer, so
-  // pointers to tasks are dropped before it.
+  // Returns null unless the engine is started. The pointer keeps the engine's heap alive, so
+  // release all pointers to tasks before it.
   static std::shared_ptr<OruTaskManager> GetInstance();
 
-  // Takes up the stored tasks. One that can't be read is logged and left as it is. The engine's
-  // start calls this.
+  // Restores the stored tasks. If one can't be read, that is logged, and its files stay unchanged.
+  // The engine's start calls this.
   void RestoreTasks();
-  // Interrupts all runs and waits for them. The engine's end calls this, after the request to shut
-  // down.
+  // Interrupts all runs, and waits until the executors have ended. The engine's end calls this,
+  // after OruUT::requestShutdown.
   void StopExecutors();
 
-  // Says who makes the activities. StartExecutors needs it.
+  // Sets the function that creates the activities. StartExecutors needs it.
   void SetActivityFactory(ActivityFactory factory);
-  // Begins to run the tasks that wait. The main system calls this; the core process never does. The
-  // caller holds the disk, and "/user" is writable. Returns kAlreadyInitialized the second time.
+  // Begins to run the waiting tasks. The main system calls this; the core process never does. The
+  // caller has to hold the disk, and "/user" must be writable. Returns kAlreadyInitialized if it is
+  // called again.
   //
-  // Five executors run downloads and one runs uploads. The task that has waited longest for a turn
-  // comes first. Play-while-installing tasks last as long as their games and mostly wait, so each
-  // that runs has an executor of its own.
+  // Five executors run downloads and one runs uploads. The task whose last run is longest ago comes
+  // first. Play-while-installing tasks last as long as their games and mostly wait, so each running
+  // one has an executor of its own.
   int32_t StartExecutors();
-  // Makes an activity for a run of the task. Returns null if the factory has none.
+  // Creates an activity for a run of the task. Returns null if the factory has none.
   std::unique_ptr<OruAct> CreateActivity(OruTask& task) const;
 
-  // Returns null if the manager holds no such task.
+  // Returns null if the manager has no such task.
   std::shared_ptr<OruTask> Find(KroDrebTaskId id) const;
   // Finds a title's play-while-installing task. Returns null if the title has none.
   std::shared_ptr<OruTaskFennox> FindFennox(std::string_view title_id) const;
@@ -63,48 +64,48 @@ class OruTaskManager {
   Tasks Queue(KroDrebTaskType type) const;
 
   // Makes a new task that waits for an executor. `describe` sets its values in the same transaction
-  // that stores its state. After a failure nothing is left of the task, and `id` is as it was.
-  // Returns kNoFreeSpace if the disk is nearly full. All registrations (registration.h) go this
-  // way.
+  // that stores its state. After a failure nothing is left of the task, and `id` is unchanged.
+  // Returns kNoFreeSpace if the disk is nearly full. All registrations (registration.h) use this.
   int32_t AddTask(KroDrebTaskType type, const Describe& describe, KroDrebTaskId& id);
   // Registers the play-while-installing task that fetches the rest of a game whose first chunks
-  // were downloaded and installed. Returns kRefused if the title has such a task.
+  // were downloaded and installed. Returns kRefused if the title already has such a task.
   int32_t createFennoxTask(KroDrebTaskId download_id);
 
   // Makes a task of any type wait for an executor. A task that is still being stopped waits again
   // afterwards. Returns kRefused for a finished task.
   int32_t startDownloadTask(KroDrebTaskId id);
-  // Stops a task of any type. A running one is only told to end. Returns kRefused while the task
+  // Stops a task of any type. A running one is only asked to end. Returns kRefused while the task
   // can't be cancelled.
   int32_t stopDownloadTask(KroDrebTaskId id);
-  // Keeps executors from taking the task until taskFetchUnlock. A run that is under way goes on.
-  // The calls nest.
+  // Keeps executors from taking the task until taskFetchUnlock. The current run continues. The
+  // calls can be nested.
   int32_t taskFetchLock(KroDrebTaskId id);
-  // Takes back one taskFetchLock. Returns kRefused if there is none.
+  // Undoes one taskFetchLock. Returns kRefused if there is none.
   int32_t taskFetchUnlock(KroDrebTaskId id);
 
   // Writes the status document of a title's play-while-installing task from its stored values.
   int32_t snapshot(std::string_view title_id, const char* path) const;
 
-  // Tells a title's task that the game's disc is in the drive, and starts the copy from the disc.
-  // On this processor the disc copy refuses, so the call ends with kNotSupported.
+  // Informs a title's task that the game's disc is in the drive, and starts the copy from the disc.
+  // On this processor there is no such copy, so the call fails with kNotSupported.
   int32_t GameDiscInserted(std::string_view title_id);
-  // Tells the title's task that the game's disc was taken out.
+  // Informs the title's task that the game's disc was taken out.
   void GameDiscEjected(std::string_view title_id);
   // The main system calls this before it starts a game. If the title has a play-while-installing
-  // task, the call returns when that can answer the game, or when it is clear that it never will.
+  // task, the call waits until the task can answer the game's calls, or until it is clear that it
+  // never will.
   int32_t GameWillStart(std::string_view title_id, KroDrebGameBootType boot = {});
   // Interrupts the copy from the disc when a game begins to boot from it. The main system would
   // call this; no program here does.
   void GameStartBoot(KroDrebGameBootType boot);
-  // Goes on with the copy from the disc when a game no longer boots from it. The main system would
+  // Resumes the copy from the disc when a game has finished booting from it. The main system would
   // call this; no program here does.
   void GameStopBoot(KroDrebGameBootType boot);
   // The main system calls this when a game has ended.
   void GameStopped(std::string_view title_id, KroDrebGameBootType boot = {});
   // The main system calls this when a game was suspended.
   void GameSuspended(std::string_view title_id, KroDrebGameBootType boot = {});
-  // The main system calls this before a suspended game goes on.
+  // The main system calls this before a suspended game resumes.
   void GameWillResume(std::string_view title_id, KroDrebGameBootType boot = {});
   // Ends the copy from the disc if it is this title's. The main system would call this; no program
   // here does.
@@ -139,7 +140,7 @@ class OruTaskManager {
 
   OruAppUT applications_;
 
-  // Held while a task's folder is made or removed. It is taken before `mutex_`.
+  // Held while a task's folder is created or removed. It is taken before `mutex_`.
   base::Mutex folders_mutex_;
 
   mutable base::Mutex mutex_;

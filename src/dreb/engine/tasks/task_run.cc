@@ -1,4 +1,4 @@
-// A task's runs, and what begins and ends them.
+// A task's runs, and the functions that begin and end them.
 #include <algorithm>
 #include <cinttypes>
 #include <cstdio>
@@ -61,7 +61,7 @@ OruTask::Outcome OruTask::MakeAttempts() {
   while (!canceled_) {
     if (OruUT::isShutdownRequested()) return {KRO_DREB_TASK_STATE_WAITING};
     LogAttempt(*this, "started", retries);
-    bool requeue = true;  // also without memory for the activity itself
+    bool requeue = true;  // even if there is no memory for an activity
     const int32_t result = frame::OrNoMemory(kNoMemory, [&] {
       const std::unique_ptr<OruAct> activity = createNewActor();
       if (activity == nullptr) {
@@ -96,8 +96,8 @@ OruTask::Outcome OruTask::MakeAttempts() {
   return {KRO_DREB_TASK_STATE_STOPPED};
 }
 
-// Ends a run. If the task was started, stopped or interrupted during the run, that decides its
-// state and not the run's outcome, unless the task is finished.
+// Ends a run. If the task was started, stopped or interrupted during the run, that decides its new
+// state, and not the run's outcome. Only a finished task stays finished.
 OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   base::Lock hold(mutex_);
   const bool again = std::exchange(enqueue_after_run_, false);
@@ -116,7 +116,7 @@ OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   return outcome;
 }
 
-// Puts off the next run: what has just failed would fail again at once.
+// Delays the next run, which would probably fail again if it came immediately.
 void OruTask::Rest() {
   base::Lock hold(status_mutex_);
   rest_end_ = platform::After(kFirstRest * (1 << std::min(rests_++, kMostDoublings)));
