@@ -8,6 +8,7 @@
 #include "http/http_error.h"
 #include "net/libnet/resolver/resolver.h"
 #include "net/libnet/socket.h"
+#include "platform/net/wait_limit.h"
 
 namespace http {
 namespace {
@@ -61,8 +62,12 @@ int32_t Transport::ApplyOptions() {
 int32_t Transport::Resolve(const char* host, uint16_t port, int32_t net_pool) {
   if (aborted_) return kAborted;
   if (resolver_ < 0) {
-    peer_ = {.port = kroNetHtons(port)};
-    if (kroNetInetPtonEx(KRO_NET_AF_INET, host, &peer_.address) == 1) return 0;
+    port_ = kroNetHtons(port);
+    KroNetInAddr address;
+    if (kroNetInetPtonEx(KRO_NET_AF_INET, host, &address) == 1) {
+      addresses_ = net::HostAddresses(address);
+      return 0;
+    }
     const int32_t result = StartLookup(host, net_pool);
     if (result < 0 || !options_.non_blocking) lookup_result_ = ResultOfLookup(result);
   }
@@ -77,9 +82,9 @@ int32_t Transport::StartLookup(const char* host, int32_t net_pool) {
   if (resolver < 0) return resolver;
   Set(resolver_, resolver);
   if (aborted_) return kAborted;
-  return kroNetResolverStartNtoa(resolver, host, &peer_.address, Limited(options_.resolve_timeout),
-                                 options_.resolve_retries,
-                                 options_.non_blocking ? KRO_NET_RESOLVER_ASYNC : 0);
+  return net::FindAddresses(resolver, host, &addresses_, Limited(options_.resolve_timeout),
+                            options_.resolve_retries,
+                            options_.non_blocking ? KRO_NET_RESOLVER_ASYNC : 0);
 }
 
 int32_t Transport::TakeLookupEnd() {
@@ -97,8 +102,8 @@ void Transport::EndLookup() {
   if (resolver < 0) return;
   Unwatch();
   Set(resolver_, -1);
-  // A running lookup writes into `peer_`, so it has to be over when this returns. Another thread
-  // that waits on the epoll handle may be working on it just now; then this tries again.
+  // A running lookup writes into `addresses_`, so it has to be over when this returns. Another
+  // thread that waits on the epoll handle may be working on it just now; then this tries again.
   while (kroNetResolverDestroy(resolver) == net::kResolverBusy) {
     kroNetResolverAbort(resolver, 0);
     std::this_thread::yield();
@@ -113,15 +118,28 @@ int32_t Transport::OpenSocket() {
 }
 
 int32_t Transport::Connect() {
-  if (socket_ < 0) {
-    if (const int32_t result = OpenSocket(); result < 0) return result;
+  for (;;) {
+    if (socket_ < 0) {
+      if (const int32_t result = OpenSocket(); result < 0) return result;
+    }
+    const int32_t result = ConnectToCurrent();
+    if (result >= 0 || result == kWouldBlock || !IsServersFault()) return result;
+    net::AvoidAddress(addresses_.current());
+    if (addresses_.current_is_last()) return result;
+    Close();
+    addresses_.GoToNext();
   }
+}
+
+int32_t Transport::ConnectToCurrent() {
   if (aborted_) return kAborted;
 
   // The socket layer's time-out for sending also ends a connect. So it is changed for that long.
   int32_t result = SetOption(socket_, platform::kSendTimeout, Limited(options_.connect_timeout));
   if (result < 0) return result;
-  result = kroNetConnect(socket_, &peer_, sizeof peer_);
+  const platform::WaitLimit limit = addresses_.LimitConnect();
+  const KroNetSockaddrIn peer = {.port = port_, .address = addresses_.current()};
+  result = kroNetConnect(socket_, &peer, sizeof peer);
   SetOption(socket_, platform::kSendTimeout, Limited(options_.send_timeout));
   switch (result) {
     case net::kInProgress:
@@ -135,6 +153,9 @@ int32_t Transport::Connect() {
   }
   return result;
 }
+
+// Whether the step that has just failed had its time, and nobody aborted it.
+bool Transport::IsServersFault() const { return !aborted_ && !platform::WaitLimit::HasPassed(); }
 
 int32_t Transport::PrepareTls(const TlsOptions& options) {
   if (!unread_.empty()) return kBadResponse;
@@ -152,9 +173,17 @@ int32_t Transport::PrepareTls(const TlsOptions& options) {
 
 int32_t Transport::Handshake() {
   if (aborted_) return kAborted;
-  const int32_t result = ResultOfStep(kroSslConnect(tls_));
+  int32_t result;
+  {
+    const platform::WaitLimit limit = addresses_.LimitHandshake();
+    result = kroSslConnect(tls_);
+  }
+  result = result == net::kTimedOut ? kTimedOut : ResultOfStep(result);
   TlsError error;
-  if (result < 0 && result != kWouldBlock) kroSslGetSslError(tls_, &error.error, &error.detail);
+  if (result < 0 && result != kWouldBlock) {
+    kroSslGetSslError(tls_, &error.error, &error.detail);
+    if (IsServersFault()) net::AvoidAddress(addresses_.current());
+  }
   peer_is_proven_ = result >= 0;
   SetTlsError(error);
   return std::min(result, 0);
@@ -243,7 +272,7 @@ void Transport::Close() {
   if (const int32_t socket = socket_; socket >= 0) {
     Set(socket_, -1);
     kroNetSocketClose(socket);
-    if (!std::exchange(peer_is_proven_, false)) net::ForgetAddress(peer_.address);
+    if (!std::exchange(peer_is_proven_, false)) net::ForgetAddress(addresses_.current());
     std::ranges::fill(buffer_, 0);
   }
   no_delay_ = false;

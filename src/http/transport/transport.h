@@ -28,7 +28,7 @@
 
 #include "base/mutex.h"
 #include "http/transport/epoll_handle.h"
-#include "net/libnet/address.h"
+#include "net/libnet/resolver/host_addresses.h"
 #include "ssl/ssl.h"
 
 namespace http {
@@ -87,7 +87,8 @@ class Transport {
   // KRO_NET_EPOLLDESCID.
   int32_t TakeLookupEnd();
 
-  // Opens a socket and connects it to the resolved address.
+  // Opens a socket and connects it to the resolved host. If that has several addresses, it tries
+  // them one after the other, each but the last for a few seconds at most.
   int32_t Connect() EXCLUDES(lock_);
 
   // Turns TLS on: from here to Close all bytes go through it. Gives kBadResponse if the peer has
@@ -173,6 +174,8 @@ class Transport {
   int32_t StartLookup(const char* host, int32_t net_pool) EXCLUDES(lock_);
   void EndLookup() EXCLUDES(lock_);
   int32_t OpenSocket() EXCLUDES(lock_);
+  int32_t ConnectToCurrent() EXCLUDES(lock_);
+  bool IsServersFault() const;
   int32_t ApplyOptions();
   int32_t ReceiveOnce(std::span<char> room);
   int32_t ResultOfStep(int32_t result) const;
@@ -190,7 +193,8 @@ class Transport {
 
   TransportOptions options_;
   bool no_delay_ = false;  // as the socket has it
-  KroNetSockaddrIn peer_;
+  uint16_t port_ = 0;      // in network order
+  net::HostAddresses addresses_;
   // Whether a TLS handshake has proven that the right server is at the peer's address. If none has,
   // Close drops the address from the DNS cache: the host may have moved, or a router whose own line
   // is down may have given its own address for every name.

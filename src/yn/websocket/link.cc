@@ -27,29 +27,42 @@ int32_t SizeOf(std::span<const uint8_t> bytes) {
 }  // namespace
 
 int32_t Link::Resolve(int32_t pool, const char* host, int32_t timeout, int32_t retries) {
-  if (kroNetInetPton(KRO_NET_AF_INET, host, &server_.address) == 1) return CheckAbort();
+  KroNetInAddr address;
+  if (kroNetInetPton(KRO_NET_AF_INET, host, &address) == 1) {
+    addresses_ = net::HostAddresses(address);
+    return CheckAbort();
+  }
   int32_t result = Expose(kroNetResolverCreate(kName, pool, 0), &resolver_);
   if (result == 0) {
-    result = kroNetResolverStartNtoa(resolver_, host, &server_.address, timeout, retries, 0);
+    result = net::FindAddresses(resolver_, host, &addresses_, timeout, retries, 0);
   }
   if (resolver_ != kNone) kroNetResolverDestroy(Withdraw(&resolver_));
   return std::min(result, 0);
 }
 
 int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
-  server_.port = kroNetHtons(port);
-  int32_t result = Expose(kroNetSocket(kName, KRO_NET_AF_INET, platform::kStream, 0), &socket_);
-  if (result >= 0) result = kroNetConnect(socket_, &server_, sizeof server_);
-  if (result >= 0 && tls != nullptr) result = StartTls(host, *tls);
-  if (result >= 0) result = StopBlocking();
-  if (result < 0) {
-    net::ForgetAddress(server_.address);
+  for (;; addresses_.GoToNext()) {
+    int32_t result = ConnectToCurrent(port);
+    if (result >= 0 && tls != nullptr) result = StartTls(host, *tls);
+    if (result >= 0) result = StopBlocking();
+    if (result >= 0) return 0;
     Close();
+    if (aborted_) return result;
+    net::AvoidAddress(addresses_.current());
+    if (addresses_.current_is_last()) return result;
   }
-  return std::min(result, 0);
+}
+
+int32_t Link::ConnectToCurrent(uint16_t port) {
+  const KroNetSockaddrIn server = {.port = kroNetHtons(port), .address = addresses_.current()};
+  const platform::WaitLimit limit = addresses_.LimitConnect();
+  const int32_t result =
+      Expose(kroNetSocket(kName, KRO_NET_AF_INET, platform::kStream, 0), &socket_);
+  return result < 0 ? result : kroNetConnect(socket_, &server, sizeof server);
 }
 
 int32_t Link::StartTls(const char* host, const Tls& tls) {
+  const platform::WaitLimit limit = addresses_.LimitHandshake();
   int32_t result = kroSslCreateSslConnection(tls.context, socket_, host);
   if (result < 0) return result;
   tls_ = result;

@@ -9,6 +9,7 @@
 #include <span>
 
 #include "base/mutex.h"
+#include "net/libnet/resolver/host_addresses.h"
 #include "net/libnet/socket.h"
 #include "platform/clock.h"
 
@@ -28,8 +29,9 @@ class Link {
   // Looks up the address of `host`. A host that is written as an address, such as "127.0.0.1",
   // needs no lookup and no pool.
   int32_t Resolve(int32_t pool, const char* host, int32_t timeout, int32_t retries);
-  // Connects to the address that Resolve has found. `tls` is null for plain TCP. After a failure
-  // nothing is left open.
+  // Connects to the host that Resolve has found. If it has several addresses, this tries them one
+  // after the other, each but the last for a few seconds at most. `tls` is null for plain TCP.
+  // After a failure nothing is left open.
   int32_t Connect(const char* host, uint16_t port, const Tls* tls);
 
   // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet: then
@@ -56,6 +58,7 @@ class Link {
   int32_t Expose(int32_t id, std::atomic<int32_t>* place) EXCLUDES(lock_);
   // Returns the id from `place`, and leaves none there for Abort.
   int32_t Withdraw(std::atomic<int32_t>* place) EXCLUDES(lock_);
+  int32_t ConnectToCurrent(uint16_t port);
   int32_t StartTls(const char* host, const Tls& tls);
   int32_t StopBlocking();
   void Close();
@@ -68,7 +71,7 @@ class Link {
   std::atomic<int32_t> socket_ = kNone;
 
   static constexpr int32_t kNone = -1;
-  KroNetSockaddrIn server_;
+  net::HostAddresses addresses_;
   int32_t tls_ = kNone;
   net::Socket sets_[2];  // by Direction
 };

@@ -8,6 +8,7 @@
 #include "lab/tls_peer.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/resolver/dns_servers.h"
+#include "net/libnet/resolver/resolver.h"
 #include "net/libnet/resolver/scripted_server.h"
 
 namespace http {
@@ -105,6 +106,48 @@ TEST_F(LookupTest, AnAddressIsAskedForAnewUnlessItsServerHasProvenItself) {
   EXPECT_EQ(handshake(true), 0);
   EXPECT_FALSE(is_asked_for_anew());
   kroSslTerm(ssl);
+}
+
+TEST_F(LookupTest, AHostIsReachedIfOneOfItsAddressesIs) {
+  using namespace dns_bytes;
+  const std::string refuses = Record(kAskedName, kA, "\x0a\7\0\1"s);
+  const std::string is_silent = Record(kAskedName, kA, "\x0a\7\0\x09"s);
+  const std::string listens = Record(kAskedName, kA, "\x7f\0\0\1"s);
+  UseSilentServer();
+  UseServer(net::Ipv4(127, 0, 0, 1));
+  QueryLog asked;
+  ScriptedServer server(1, &asked, [&](const ServedQuery& query) {
+    const bool one_is_silent = query.bytes.find("silent") != query.bytes.npos;
+    query.Send(query.With({one_is_silent ? is_silent : refuses, listens}));
+  });
+  const auto first_address = [&] {
+    const int32_t resolver = kroNetResolverCreate("test", pool_, 0);
+    KroNetInAddr address = 0;
+    EXPECT_EQ(kroNetResolverStartNtoa(resolver, "silent.lab", &address, 0, 0, 0), 0);
+    kroNetResolverDestroy(resolver);
+    return address;
+  };
+
+  // An abort says nothing about the address.
+  ASSERT_EQ(transport_.Resolve("silent.lab", port_, pool_), 0);
+  auto connect = std::async(std::launch::async, [&] { return transport_.Connect(); });
+  while (transport_.status().socket < 0) std::this_thread::yield();
+  transport_.Abort();
+  EXPECT_THAT(connect.get(), AnyOf(kAborted, net::kAborted));
+  transport_.ForgetAbort();
+  EXPECT_EQ(first_address(), net::Ipv4(10, 7, 0, 9));
+
+  ASSERT_EQ(transport_.Configure({.connect_timeout = 300'000}), 0);
+  ASSERT_EQ(transport_.Resolve("silent.lab", port_, pool_), 0);
+  EXPECT_EQ(transport_.Connect(), 0);
+  EXPECT_EQ(first_address(), net::Ipv4(127, 0, 0, 1));
+
+  transport_.Close();
+  ASSERT_EQ(transport_.Configure({.non_blocking = true}), 0);
+  ASSERT_EQ(Resolve("refuses.lab"), 0);
+  int32_t result;
+  while ((result = transport_.Connect()) == kWouldBlock) continue;
+  EXPECT_EQ(result, 0);
 }
 
 TEST_F(LookupTest, ALookupThatGetsNoAnswerCanBeAbortedOrGivenUp) {

@@ -3,10 +3,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "http/client/web_contexts.h"
 #include "lab/ca_list.h"
 #include "lab/online_service.h"
 #include "net/libnet/library.h"
+#include "net/libnet/resolver/dns_servers.h"
+#include "net/libnet/resolver/scripted_server.h"
+#include "net/libnet/socket.h"
 #include "support/code.h"
 #include "support/device.h"
 #include "yn/websocket/websocket.h"
@@ -84,6 +89,31 @@ TEST_F(IndependentPeerTest, ConnectsTalksAndCloses) {
   }
   ASSERT_EQ(kroYnWebSocketShutdown(handle_), 0);
   EXPECT_EQ(Receive(KRO_YN_WEBSOCKET_MESSAGE_CLOSE), "\x03\xe8");
+}
+
+TEST_F(IndependentPeerTest, ConnectsIfOneOfTheHostsAddressesWorks) {
+  using namespace dns_bytes;
+  lab::OnlineService service;
+  QueryLog unused;
+  ScriptedServer name_server(1, &unused, [](const ServedQuery& query) {
+    // The first refuses connections, and the second ends them.
+    query.Send(
+        query.With({Record(kAskedName, kA, "\x7f\0\0\3"s), Record(kAskedName, kA, "\x7f\0\0\2"s),
+                    Record(kAskedName, kA, "\x0a\x09\0\1"s)}));
+  });
+  const KroNetDnsInfo info = {{net::Ipv4(127, 0, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&info, 0), 0);
+  const net::Socket listener(kroNetSocket("listener", KRO_NET_AF_INET, platform::kStream, 0));
+  const KroNetSockaddrIn address = {.port = kroNetHtons(443), .address = net::Ipv4(127, 0, 0, 2)};
+  ASSERT_EQ(kroNetBind(listener.get(), &address, sizeof address), 0);
+  ASSERT_EQ(kroNetListen(listener.get(), 1), 0);
+  auto accepted = std::async(std::launch::async, [&] {
+    return kroNetSocketClose(kroNetAccept(listener.get(), nullptr, nullptr));
+  });
+
+  EXPECT_EQ(Connect(), 0);
+  platform::AbortSocketForGood(listener.get());
+  EXPECT_EQ(accepted.get(), 0);
 }
 
 TEST_F(IndependentPeerTest, SaysNothingToAServerThatItCannotTrust) {

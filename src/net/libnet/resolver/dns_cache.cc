@@ -14,7 +14,8 @@ namespace {
 
 // The costs of all entries always add up to less.
 constexpr size_t kBudget = 4096;
-constexpr int64_t kLongestLifetime = 3600;  // seconds
+constexpr int64_t kLongestLifetime = 3600;    // seconds
+constexpr int64_t kAvoidedFor = 600'000'000;  // microseconds
 
 size_t CostOf(std::span<const uint8_t> reply) { return 80 + reply.size(); }
 
@@ -69,9 +70,23 @@ void Cache::Forget(KroNetInAddr address) {
   }
 }
 
+void Cache::Avoid(KroNetInAddr address, int64_t now) {
+  auto place = std::ranges::find(avoided_, address, &Avoided::address);
+  if (place == avoided_.end()) place = std::ranges::min_element(avoided_, {}, &Avoided::until);
+  *place = {address, now + kAvoidedFor};
+}
+
+void Cache::PutAvoidedLast(std::span<KroNetInAddr> addresses, int64_t now) const {
+  std::ranges::stable_sort(addresses, {}, [&](KroNetInAddr address) {
+    const auto found = std::ranges::find(avoided_, address, &Avoided::address);
+    return found == avoided_.end() || found->until <= now ? 0 : found->until;
+  });
+}
+
 void Cache::Clear() {
   entries_.clear();
   used_ = 0;
+  avoided_ = {};
 }
 
 // Finds an entry, which then is the most recently used one.

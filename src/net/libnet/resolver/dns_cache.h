@@ -3,6 +3,8 @@
 // claim to be good for years. All replies together take up at most 4 KB. To make room, the least
 // recently used one is dropped.
 //
+// It also remembers to which addresses nobody could connect lately.
+//
 // Nothing here can fail: what can't be kept is simply asked for again. The caller takes care of the
 // locking.
 #pragma once
@@ -35,6 +37,15 @@ class Cache {
              std::span<const uint8_t> reply);
   // Drops every reply that contains this address.
   void Forget(KroNetInAddr address);
+
+  // Remembers for ten minutes that an address can't be reached.
+  void Avoid(KroNetInAddr address, int64_t now);
+  // Sorts a host's addresses: first those that can be reached as far as is known, then the others,
+  // beginning with the one that failed longest ago. So if none can be reached, they take turns.
+  void PutAvoidedLast(std::span<KroNetInAddr> addresses, int64_t now) const;
+
+  // Drops everything. Called when the name servers change: this is then another network, in which
+  // other addresses can be reached.
   void Clear();
 
  private:
@@ -51,6 +62,10 @@ class Cache {
     std::pmr::vector<uint8_t> reply;
   };
   using Entries = std::pmr::list<Entry>;
+  struct Avoided {
+    KroNetInAddr address = 0;
+    int64_t until = 0;
+  };
 
   Entries::iterator Find(const Key& key);
   void Drop(Entries::iterator entry);
@@ -59,6 +74,9 @@ class Cache {
   // by one is fast enough.
   Entries entries_;
   size_t used_ = 0;
+
+  // A new one takes the place of the oldest.
+  std::array<Avoided, 16> avoided_;
 };
 
 // The cache that all resolvers share. It lives in the main pool.

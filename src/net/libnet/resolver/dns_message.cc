@@ -118,9 +118,9 @@ Reply OfReplyCode(int code) {
     case 3:
       return {Reply::kDenial, kResolverNoSuchName};
     case 4:
-      return {Reply::kDenial, kResolverNotImplemented};
+      return {Reply::kServerFailure, kResolverNotImplemented};
     case 5:
-      return {Reply::kDenial, kResolverRefused};
+      return {Reply::kServerFailure, kResolverRefused};
     default:
       return {Reply::kUnusable, kResolverBadAnswer};
   }
@@ -132,9 +132,26 @@ Reply AnswerIn(const Record& record, MessageReader* reader) {
     reply.host = reader->NameIn(record);
     return reader->error() == 0 ? reply : Damaged(reader->error());
   }
-  if (record.data.size() != sizeof reply.address) return Damaged(kResolverBadAnswer);
-  memcpy(&reply.address, record.data.data(), sizeof reply.address);
+  KroNetInAddr address;
+  if (record.data.size() != sizeof address) return Damaged(kResolverBadAnswer);
+  memcpy(&address, record.data.data(), sizeof address);
+  reply.addresses.Add(address);
   return reply;
+}
+
+// Adds the other addresses of the same host. Nothing in the rest of the message spoils the answer.
+Reply WithOtherAddresses(Reply answer, const Name& host, MessageReader* reader, int count) {
+  for (int i = 0; i < count; ++i) {
+    const Record record = reader->ReadRecord();
+    if (reader->error() != 0) break;
+    if (record.type != RecordType::kAddress || record.owner != host ||
+        record.record_class != kInternetClass) {
+      continue;
+    }
+    const Reply other = AnswerIn(record, reader);
+    if (other.kind == Reply::kAnswer) answer.addresses.Add(other.addresses.current());
+  }
+  return answer;
 }
 
 // Follows the aliases from the question's name on, in the order in which they stand.
@@ -145,7 +162,11 @@ Reply ReadAnswers(MessageReader* reader, int count, const Question& question) {
     if (reader->error() != 0 || record.owner != name || record.record_class != kInternetClass) {
       continue;
     }
-    if (record.type == question.type) return AnswerIn(record, reader);
+    if (record.type == question.type) {
+      const Reply answer = AnswerIn(record, reader);
+      if (answer.kind != Reply::kAnswer || record.type != RecordType::kAddress) return answer;
+      return WithOtherAddresses(answer, name, reader, count - i - 1);
+    }
     if (record.type == RecordType::kAddress || record.type == RecordType::kHostName) {
       return Damaged(kResolverBadAnswer);
     }

@@ -8,6 +8,7 @@
 
 #include "net/libnet/address.h"
 #include "net/libnet/resolver/dns_name.h"
+#include "net/libnet/resolver/host_addresses.h"
 
 namespace net::dns {
 
@@ -46,17 +47,17 @@ class Query {
 struct Reply {
   enum Kind {
     kAnswer,
-    kDenial,         // there is no such name, or the server refuses to answer
-    kServerFailure,  // this server can't answer, another one may
+    kDenial,         // there is no such name
+    kServerFailure,  // this server can't or won't answer, another one may
     kTruncated,      // the reply was too long for UDP, and can be had over TCP
     kCutShort,       // the reply ends inside a record, but doesn't say that it is truncated
     kUnusable,       // for another question, damaged, or without the record that was asked for
   };
 
   Kind kind;
-  int32_t error = 0;         // a code of net_error.h; 0 only for kAnswer
-  KroNetInAddr address = 0;  // the answer to a question of type kAddress
-  Name host = {};            // the answer to a question of type kHostName
+  int32_t error = 0;             // a code of net_error.h; 0 only for kAnswer
+  HostAddresses addresses = {};  // the answer to a question of type kAddress
+  Name host = {};                // the answer to a question of type kHostName
 };
 
 // Reads a reply that has come over `transport`, and judges whether it answers the question.

@@ -28,15 +28,18 @@ uint16_t DrawQueryId() REQUIRES(library_lock) {
 }
 
 RecordType TypeFor(Destination destination) {
-  return std::holds_alternative<KroNetInAddr*>(destination) ? RecordType::kAddress
-                                                            : RecordType::kHostName;
+  return IsForHostName(destination) ? RecordType::kHostName : RecordType::kAddress;
 }
 
 }  // namespace
 
 int32_t Deliver(const Reply& answer, Destination destination) {
   if (KroNetInAddr* const* address = std::get_if<KroNetInAddr*>(&destination)) {
-    **address = answer.address;
+    **address = answer.addresses.current();
+    return 0;
+  }
+  if (HostAddresses* const* addresses = std::get_if<HostAddresses*>(&destination)) {
+    **addresses = answer.addresses;
     return 0;
   }
   const auto buffer = std::get<std::span<char>>(destination);
@@ -133,10 +136,11 @@ Lookup::Outcome Lookup::Listen() {
   return Judge(reply);
 }
 
-Lookup::Outcome Lookup::Judge(const Reply& reply) {
+Lookup::Outcome Lookup::Judge(Reply reply) {
   result_ = reply.error;
   switch (reply.kind) {
     case Reply::kAnswer:
+      SharedCache().PutAvoidedLast(reply.addresses.all(), MonotonicTime());
       result_ = Deliver(reply, destination_);
       return Outcome::kSettled;
     case Reply::kDenial:

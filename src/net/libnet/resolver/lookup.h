@@ -19,8 +19,12 @@
 
 namespace net::dns {
 
-// Where the answer is written: an address, or the text of a host name.
-using Destination = std::variant<KroNetInAddr*, std::span<char>>;
+// Where the answer is written: the best address or all of them, or the text of a host name.
+using Destination = std::variant<KroNetInAddr*, HostAddresses*, std::span<char>>;
+
+inline bool IsForHostName(Destination destination) {
+  return std::holds_alternative<std::span<char>>(destination);
+}
 
 // Writes an answer to its destination. Returns kResolverNoRoom if the host name doesn't fit, else
 // 0.
@@ -58,7 +62,7 @@ class Lookup {
   void Follow(Outcome outcome) REQUIRES(library_lock);
   Outcome Attempt() REQUIRES(library_lock);
   Outcome Listen() REQUIRES(library_lock);
-  Outcome Judge(const Reply& reply);
+  Outcome Judge(Reply reply) REQUIRES(library_lock);
   Outcome Fail(int32_t error);
 
   KroNetInAddr server() const { return servers_.servers[server_index_]; }

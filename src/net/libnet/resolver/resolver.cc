@@ -7,6 +7,7 @@
 
 #include "base/no_destructor.h"
 #include "base/text.h"
+#include "net/libnet/clock.h"
 #include "net/libnet/guard.h"
 #include "net/libnet/pool.h"
 #include "net/libnet/resolver/dns_cache.h"
@@ -34,13 +35,15 @@ ResolverContext* Find(int32_t id) REQUIRES(library_lock) {
 }
 
 std::optional<Reply> KnownAddress(const Name& name, int32_t flags) {
-  if (name.text() == kLocalHost) return Reply{.kind = Reply::kAnswer, .address = kLoopback};
+  if (name.text() == kLocalHost) {
+    return Reply{.kind = Reply::kAnswer, .addresses = HostAddresses(kLoopback)};
+  }
   if ((flags & KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS) != 0) return std::nullopt;
   char text[Name::kLongest + 1];
   base::CopyTerminated(text, name.text());
   KroNetInAddr address;
   if (kroNetInetPton(KRO_NET_AF_INET, text, &address) != 1) return std::nullopt;
-  return Reply{.kind = Reply::kAnswer, .address = address};
+  return Reply{.kind = Reply::kAnswer, .addresses = HostAddresses(address)};
 }
 
 std::optional<Reply> KnownHost(KroNetInAddr address) {
@@ -49,6 +52,21 @@ std::optional<Reply> KnownHost(KroNetInAddr address) {
 }
 
 bool IsBlocking(int32_t flags) { return (flags & KRO_NET_RESOLVER_ASYNC) == 0; }
+
+// `found` points to what the lookup fills.
+int32_t StartNtoa(int32_t resolver, const char* host, auto* found, int32_t timeout, int32_t retries,
+                  int32_t flags) {
+  constexpr int32_t kFlags = KRO_NET_RESOLVER_ASYNC | KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS;
+  return Locked([=]() REQUIRES(library_lock) {
+    const auto patience = Patience::Of(timeout, retries);
+    if (!patience || (flags & ~kFlags) != 0) return kInvalid;
+    ResolverContext* const context = Find(resolver);
+    if (context == nullptr) return kBadId;
+    const auto name = host == nullptr ? std::nullopt : Name::OfHost(host);
+    if (!name || found == nullptr) return kInvalid;
+    return context->Start({*name, found, *patience, IsBlocking(flags), KnownAddress(*name, flags)});
+  });
+}
 
 }  // namespace
 }  // namespace net::dns
@@ -84,17 +102,12 @@ int32_t kroNetResolverDestroy(int32_t resolver) {
 
 int32_t kroNetResolverStartNtoa(int32_t resolver, const char* host, KroNetInAddr* address,
                                 int32_t timeout, int32_t retries, int32_t flags) {
-  constexpr int32_t kFlags = KRO_NET_RESOLVER_ASYNC | KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS;
-  return net::Locked([=]() REQUIRES(library_lock) {
-    const auto patience = dns::Patience::Of(timeout, retries);
-    if (!patience || (flags & ~kFlags) != 0) return net::kInvalid;
-    ResolverContext* const context = dns::Find(resolver);
-    if (context == nullptr) return net::kBadId;
-    const auto name = host == nullptr ? std::nullopt : dns::Name::OfHost(host);
-    if (!name || address == nullptr) return net::kInvalid;
-    return context->Start(
-        {*name, address, *patience, dns::IsBlocking(flags), dns::KnownAddress(*name, flags)});
-  });
+  return dns::StartNtoa(resolver, host, address, timeout, retries, flags);
+}
+
+int32_t net::FindAddresses(int32_t resolver, const char* host, HostAddresses* addresses,
+                           int32_t timeout, int32_t retries, int32_t flags) {
+  return dns::StartNtoa(resolver, host, addresses, timeout, retries, flags);
 }
 
 int32_t kroNetResolverStartAton(int32_t resolver, const KroNetInAddr* address, char* host,
@@ -143,6 +156,12 @@ int32_t kroNetResolverAbort(int32_t resolver, int32_t flags) {
 void net::ForgetAddress(KroNetInAddr address) {
   base::Lock hold(library_lock);
   dns::SharedCache().Forget(address);
+}
+
+void net::AvoidAddress(KroNetInAddr address) {
+  base::Lock hold(library_lock);
+  dns::SharedCache().Forget(address);
+  dns::SharedCache().Avoid(address, MonotonicTime());
 }
 
 bool net::libnet_resolver_descriptor_cb(const KroNetEpollEvent& event) {

@@ -6,6 +6,7 @@
 
 #include "net/libnet/address.h"
 #include "net/libnet/epoll.h"
+#include "net/libnet/resolver/host_addresses.h"
 
 enum KroNetResolverFlag : int32_t {
   // The start returns at once. The caller adds the resolver to an epoll set, and the lookup makes
@@ -56,10 +57,18 @@ int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 
 namespace net {
 
+// Does what kroNetResolverStartNtoa does, and gives all addresses of the host, the best one first.
+int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* addresses, int32_t timeout,
+                      int32_t retries, int32_t flags);
+
 // Drops an address from the DNS cache, so that the next lookup asks the name servers again. Called
 // by those who can't be sure that they have found the right server at an address that a lookup has
 // given them: it may be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
+
+// Does the same for an address at which no server could be reached. For ten minutes, lookups then
+// prefer the other addresses of its host.
+void AvoidAddress(KroNetInAddr address);
 
 // Moves an asynchronous lookup on. The wait of an epoll set calls it for each event that has
 // KRO_NET_EPOLLDESCID. Returns true while the lookup isn't finished; the caller of the wait then

@@ -14,9 +14,8 @@ constexpr int32_t kNoSocket = -1;
 constexpr int64_t kNever = -1;
 
 int32_t AbortFlagFor(Destination destination) {
-  return std::holds_alternative<KroNetInAddr*>(destination)
-             ? KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION
-             : KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION;
+  return IsForHostName(destination) ? KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION
+                                    : KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION;
 }
 
 }  // namespace

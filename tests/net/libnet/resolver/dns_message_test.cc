@@ -1,5 +1,6 @@
 #include "net/libnet/resolver/dns_message.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <random>
@@ -63,9 +64,20 @@ TEST(DnsMessage, Queries) {
 TEST(DnsMessage, FollowsAliasesAndIgnoresWhatIsBesideThem) {
   const Reply reply = Read(kChain);
   EXPECT_EQ(reply.kind, Reply::kAnswer);
-  EXPECT_EQ(reply.address, Ipv4(1, 2, 3, 4));
+  EXPECT_EQ(reply.addresses.current(), Ipv4(1, 2, 3, 4));
   EXPECT_EQ(Lifetime(Bytes(kChain)), 30u);
   EXPECT_EQ(Read(kHostAnswer, kReverse).host.text(), "Host.arpa");
+}
+
+TEST(DnsMessage, GivesTheHostsAddressesWhateverIsBetweenThem) {
+  const std::string foreign = Record(Labels("www.lab.x"), kA, "\6\6\6\6");
+  Reply reply = Read(Answering({Address(9), foreign, Record(kAskedName, kTxt, "a"),
+                                Record(kAskedName, kA, "12345"), Address(4), Address().substr(9)}));
+  EXPECT_EQ(reply.kind, Reply::kAnswer);
+  EXPECT_THAT(reply.addresses.all(), testing::ElementsAre(Ipv4(1, 2, 3, 9), Ipv4(1, 2, 3, 4)));
+
+  reply = Read(Answering(std::vector(40, Address())));
+  EXPECT_EQ(reply.addresses.all().size(), 6u);
 }
 
 TEST(DnsMessage, TellsRepliesApart) {
@@ -83,8 +95,8 @@ TEST(DnsMessage, TellsRepliesApart) {
       {"code 1", Answering({}, kReply + 1), Reply::kDenial, 0x804101e4},
       {"code 2", Answering({}, kReply + 2), Reply::kServerFailure, 0x804101e5},
       {"code 3", Answering({}, kReply + 3 + kTruncated), Reply::kDenial, 0x804101e6},
-      {"code 4", Answering({}, kReply + 4), Reply::kDenial, 0x804101e7},
-      {"code 5", Answering({}, kReply + 5), Reply::kDenial, 0x804101e8},
+      {"code 4", Answering({}, kReply + 4), Reply::kServerFailure, 0x804101e7},
+      {"code 5", Answering({}, kReply + 5), Reply::kServerFailure, 0x804101e8},
       {"code 6", Answering({Address()}, kReply + 6), Reply::kUnusable, 0x804101df},
       {"truncated", Answering({Address()}, kReply + kTruncated), Reply::kTruncated, 0x804101df},
       {"other id", Message(1, kReply + 3, Asking("www.lab")), Reply::kUnusable, 0x804101e2},
@@ -149,12 +161,14 @@ TEST(DnsMessage, SurvivesRandomDamage) {
       message[random() % message.size()] = static_cast<char>(choices[random() % 4]);
     }
     Lifetime(Bytes(message));
-    const Reply reply = Read(message, reverse ? kReverse : kQuestion);
+    Reply reply = Read(message, reverse ? kReverse : kQuestion);
     ASSERT_EQ(reply.kind == Reply::kAnswer, reply.error == 0) << i;
     if (reply.kind != Reply::kAnswer || reverse) continue;
     ++answers;
-    const std::string address(reinterpret_cast<const char*>(&reply.address), 4);
-    ASSERT_NE(message.find(Word(4) + address), message.npos) << i;
+    for (const KroNetInAddr& address : reply.addresses.all()) {
+      const std::string bytes(reinterpret_cast<const char*>(&address), 4);
+      ASSERT_NE(message.find(Word(4) + bytes), message.npos) << i;
+    }
   }
   EXPECT_GT(answers, 1000) << "the damage is too heavy to reach the end";
 }

@@ -69,7 +69,8 @@ TEST_P(LookupTest, WhoIsAskedAfterWhatReply) {
       {ReplyCode(2), Answer, "1.2.3.4", "1u 2u", "2u"},
       // From here on the second server is asked first, because it has answered last.
       {TakeForever, TakeForever, "804101e2", "2u 1u 2u 1u 2u", "1u 2u 1u 2u 1u 2u"},
-      {nullptr, ReplyCode(5), "804101e8", "2u", "2u"},
+      {ReplyCode(5), ReplyCode(4), "804101e7", "1u 2u 1u 2u 1u 2u", "1u 2u 1u 2u 1u 2u"},
+      {ReplyCode(5), Answer, "1.2.3.4", "1u 2u", "2u"},
       {Answer, TakeForever, "1.2.3.4", "2u 1u", "1u"},
   };
   for (const auto& expected : kCases) {
@@ -82,6 +83,27 @@ TEST_P(LookupTest, WhoIsAskedAfterWhatReply) {
       EXPECT_EQ(log_.Take(), asked);
     }
   }
+}
+
+TEST_P(LookupTest, PrefersAddressesThatCouldBeReached) {
+  UseServers(1);
+  ScriptedServer server(1, &log_, [](const ServedQuery& query) {
+    query.Send(query.With({Address(1, 3600), Address(2, 3600), Address(3, 3600)}));
+  });
+  const auto resolve_and_avoid = [&] {
+    const std::string address = Resolve("a.lab");
+    net::AvoidAddress(net::Ipv4(1, 2, 3, address.back() - '0'));
+    return address;
+  };
+  for (const char* address : {"1.2.3.1", "1.2.3.2", "1.2.3.3", "1.2.3.1", "1.2.3.2"}) {
+    EXPECT_EQ(resolve_and_avoid(), address);
+    platform::PassTime(1s);
+  }
+  platform::PassTime(10min);
+  EXPECT_EQ(resolve_and_avoid(), "1.2.3.1");
+  EXPECT_EQ(Resolve("a.lab"), "1.2.3.2");
+  UseServers(1, 2);
+  EXPECT_EQ(Resolve("a.lab"), "1.2.3.1") << "in another network it may be reached";
 }
 
 TEST_P(LookupTest, ASilentServerIsLeftWhenItsTimeIsOver) {

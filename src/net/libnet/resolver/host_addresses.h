@@ -1,0 +1,49 @@
+// The addresses of a host, in the order in which they should be tried.
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <cstddef>
+#include <span>
+
+#include "net/libnet/address.h"
+#include "platform/net/wait_limit.h"
+
+namespace net {
+
+class HostAddresses {
+ public:
+  HostAddresses() = default;
+  explicit HostAddresses(KroNetInAddr only) { Add(only); }
+
+  // A host can have more addresses than there is room for. The others are left out.
+  void Add(KroNetInAddr address) {
+    if (count_ < all_.size()) all_[count_++] = address;
+  }
+  std::span<KroNetInAddr> all() { return std::span(all_).first(count_); }
+
+  KroNetInAddr current() const { return all_[current_]; }
+  bool current_is_last() const { return current_ + 1 >= count_; }
+  // Called only if the current address isn't the last.
+  void GoToNext() { ++current_; }
+
+  // While the result lives, the calling thread waits for the current address only as long as it
+  // makes sense while there is another one to try. At the last address there is no such limit.
+  [[nodiscard]] platform::WaitLimit LimitConnect() const { return Limit(std::chrono::seconds(5)); }
+  // The same for a TLS handshake, which can take a busy server longer.
+  [[nodiscard]] platform::WaitLimit LimitHandshake() const {
+    return Limit(std::chrono::seconds(15));
+  }
+
+ private:
+  platform::WaitLimit Limit(std::chrono::seconds time) const {
+    using platform::WaitLimit;
+    return WaitLimit(current_is_last() ? WaitLimit::kNone : WaitLimit::Clock::now() + time);
+  }
+
+  std::array<KroNetInAddr, 6> all_ = {};
+  size_t count_ = 0;
+  size_t current_ = 0;
+};
+
+}  // namespace net
