@@ -89,7 +89,7 @@ int32_t ___kro_net_ctl_up(int32_t interface, KroNetInAddr address, KroNetInAddr 
                           KroNetInAddr gateway) {
   int32_t result = kroNetConfigUpInterface(interface);
   if (result == 0) result = kroNetConfigSetIfaddr(interface, &address, nullptr, &netmask);
-  if (result == 0 && gateway != 0) result = kroNetConfigSetDefaultRoute(&gateway);
+  if (result == 0 && gateway != 0) result = kroNetConfigSetDefaultRoute(&gateway, interface);
   return result;
 }
 

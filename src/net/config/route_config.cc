@@ -5,6 +5,7 @@
 #include "net/config/change.h"
 #include "net/libnet/info/routes.h"
 #include "net/libnet/interface_name.h"
+#include "platform/net/network_interface.h"
 #include "platform/net/route.h"
 #include "platform/try_again.h"
 
@@ -18,13 +19,18 @@ constexpr KroNetInAddr kMulticastNetmask = Ipv4(240, 0, 0, 0);
 
 // `operation` is platform::AddRoute or platform::DeleteRoute.
 int32_t set_route(int32_t (*operation)(const platform::Route&), const KroNetInAddr* destination,
-                  const KroNetInAddr* gateway, const KroNetInAddr* netmask, uint32_t flags) {
+                  const KroNetInAddr* gateway, const KroNetInAddr* netmask, uint32_t flags,
+                  int32_t interface = KRO_NET_IF_ALL) {
   return Change(kRouteFailed, [=]() -> int32_t {
     if (destination == nullptr) return -platform::kInvalid;
+    const int32_t index =
+        interface == KRO_NET_IF_ALL ? 0 : platform::GetInterfaceIndex(kroNetGetIfName(interface));
+    if (index < 0) return index;
     const KroNetInAddr mask = netmask != nullptr ? *netmask : kOneHost;
     return operation({.destination = *destination & mask,
                       .netmask = mask,
                       .gateway = gateway != nullptr ? *gateway : kAny,
+                      .interface_index = index,
                       .flags = flags});
   });
 }
@@ -64,10 +70,10 @@ int32_t kroNetConfigDelMRoute(const KroNetInAddr* address) {
   return set_route(platform::DeleteRoute, &kMulticast, address, &kMulticastNetmask, 0);
 }
 
-int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway) {
+int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway, int32_t interface) {
   const auto replace = [=] {
     kroNetConfigDelDefaultRoute();
-    return kroNetConfigAddRoute(&kAny, gateway, &kAny, 0);
+    return set_route(platform::AddRoute, &kAny, gateway, &kAny, platform::kRouteGateway, interface);
   };
   return platform::TryAgain(replace, [](int32_t result) { return result < 0; });
 }

@@ -6,6 +6,7 @@
 
 #include "net/config/config_error.h"
 #include "net/libnet/address.h"
+#include "net/libnet/interface_name.h"
 
 // Adds a route through a gateway. It leads to the single host `destination` if `host` isn't 0 or
 // `netmask` is null, and otherwise to the whole subnet.
@@ -22,7 +23,11 @@ int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 
 // Replaces the default route. Most callers set it only once for each address, so if that fails,
 // this call keeps trying for 40 ms.
-int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway);
+//
+// Some providers have a gateway outside the console's subnet. It can be reached all the same, but
+// only if `interface` says where.
+int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway,
+                                    int32_t interface = KRO_NET_IF_ALL);
 int32_t kroNetConfigDelDefaultRoute();
 // Gives the gateway of the default route. Returns 1 for success, not 0. After a failure, the result
 // is net::config::kNoDefaultRoute or a code of net/libnet/net_error.h.

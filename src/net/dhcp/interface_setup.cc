@@ -27,7 +27,7 @@ int32_t InterfaceSetup::SetLease(const Lease& lease) {
       kroNetConfigSetIfaddr(interface_, &lease.address, nullptr, &settings.netmask);
   if (result < 0 || address_only()) return result;
 
-  if (settings.router != 0) kroNetConfigSetDefaultRoute(&settings.router);
+  if (settings.router != 0) kroNetConfigSetDefaultRoute(&settings.router, interface_);
   if ((parameters_.flags & KRO_NET_DHCP_FLAG_OWN_DNS) != 0) {
     SetDnsServers(parameters_.dnsServers[0], parameters_.dnsServers[1]);
   } else {

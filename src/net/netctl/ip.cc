@@ -55,7 +55,7 @@ int32_t _kro_net_ctl_start_static(KroNetCtlContext& context, const Connection& c
   if (result < 0) return result;
 
   if (const KroNetInAddr router = AddressIn(conf.default_route).value_or(0)) {
-    kroNetConfigSetDefaultRoute(&router);
+    kroNetConfigSetDefaultRoute(&router, connection.interface);
   }
   const KroNetDnsInfo dns = DnsServersOf(conf);
   result = kroNetSetDnsInfoToKernel(&dns, 0);

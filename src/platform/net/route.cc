@@ -107,6 +107,9 @@ int32_t AddRoute(const Route& route) {
   header.rtm_protocol = RTPROT_STATIC;
   header.rtm_scope = (route.flags & kRouteGateway) != 0 ? RT_SCOPE_UNIVERSE : RT_SCOPE_LINK;
   header.rtm_type = RTN_UNICAST;
+  // Otherwise Linux refuses a gateway outside the subnet.
+  const bool interface_is_known = route.interface_index != 0;
+  if ((route.flags & kRouteGateway) != 0 && interface_is_known) header.rtm_flags = RTNH_F_ONLINK;
   return ChangeRoute(RTM_NEWROUTE, route, header, NLM_F_CREATE | NLM_F_EXCL);
 }
 

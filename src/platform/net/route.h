@@ -31,10 +31,11 @@ struct Route {
 // is known.
 int32_t ListRoutes(std::vector<Route>* routes);
 
-// Adds a route. If its flags have kRouteGateway, packets go to the address `gateway`. Otherwise
-// they go straight out of an interface: that of `interface_index` or, if this is 0, the one whose
-// own address is `gateway`. Returns -kNoProcess if no interface has that address, and -kExists if
-// the destination has such a route already.
+// Adds a route. If its flags have kRouteGateway, packets go to the address `gateway`, which may be
+// outside the console's subnet if `interface_index` says where it is. Without the flag, they go
+// straight out of an interface: that of `interface_index` or, if this is 0, the one whose own
+// address is `gateway`. Returns -kNoProcess if no interface has that address, and -kExists if the
+// destination has such a route already.
 int32_t AddRoute(const Route& route);
 // Deletes the route with this destination and netmask. Gateway and interface count only if they
 // aren't 0. If the flags have kRouteNeighbor, it deletes a neighbour's entry instead. Returns

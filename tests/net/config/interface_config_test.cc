@@ -38,7 +38,7 @@ TEST_F(InterfaceConfig, ComesUpAndGoesDown) {
 
   EXPECT_EQ(___kro_net_ctl_down(KRO_NET_IF_ETH0), 0);
   EXPECT_EQ(lab::Run("ip link show eth0 up") + Addresses("eth0"), "");
-  EXPECT_EQ(Code(___kro_net_ctl_up(KRO_NET_IF_ETH0, kConsole, kNetmask, Ipv4(10, 9, 0, 1))),
+  EXPECT_EQ(Code(___kro_net_ctl_up(KRO_NET_IF_ETH0, kConsole, kNetmask, Ipv4(224, 0, 0, 1))),
             0x80411309);
 }
 

@@ -42,6 +42,15 @@ TEST_F(RouteConfig, TheDefaultRouteIsReplaced) {
   EXPECT_EQ(Routes(), "");
 }
 
+TEST_F(RouteConfig, ARouterOutsideTheSubnetIsUsedIfTheInterfaceIsKnown) {
+  lab::Run("ip -n world address add 10.6.6.1/32 dev srv0");
+  const KroNetInAddr router = Ipv4(10, 6, 6, 1);
+  EXPECT_EQ(Code(kroNetConfigSetDefaultRoute(&router)), 0x80411309);
+  EXPECT_EQ(Code(kroNetConfigSetDefaultRoute(&router, KRO_NET_IF_ETH1)), 0x80411309);
+  EXPECT_EQ(kroNetConfigSetDefaultRoute(&router, KRO_NET_IF_ETH0), 0);
+  EXPECT_EQ(lab::Run("bash -c ': </dev/tcp/10.9.0.1/53' && echo reached"), "reached\n");
+}
+
 TEST_F(RouteConfig, TheDefaultRouteIsSetWhicheverCallFailsOnce) {
   std::atomic<int> calls_before_failure = 0;
   const auto judge = [&](const SystemCall&) {
