@@ -72,7 +72,7 @@ int32_t Connection::Connect() {
 
 int32_t Connection::ShakeHands() {
   const Handshake handshake({host_, path_, origin_, protocol_});
-  uint8_t request[kLongestHandshake];
+  uint8_t request[kLongestRequest];
   const int32_t size = handshake.WriteRequest(headers_, request);
   if (size < 0) return size;
   {

@@ -91,7 +91,7 @@ class Connection {
   // Connect sets this to kOpen last. Until then no other thread reads what Connect writes.
   std::atomic<State> state_ = State::kClosed;
   Link link_;
-  std::array<uint8_t, kLongestHandshake> response_;
+  std::array<uint8_t, kLongestAnswer> response_;
   size_t header_size_ = 0;
 
   // Held by a thread that receives, also while it waits.

@@ -72,7 +72,7 @@ Handshake::Handshake(const Target& target) : target_(target) {
 }
 
 int32_t Handshake::WriteRequest(const RequestHeaders& headers,
-                                std::span<uint8_t, kLongestHandshake> request) const {
+                                std::span<uint8_t, kLongestRequest> request) const {
   const auto& [host, path, origin, protocol] = target_;
   if (BreaksLine(host) || BreaksLine(path) || BreaksLine(origin) || BreaksLine(protocol)) {
     return KRO_YN_WEBSOCKET_ERROR_INVALID_ARGUMENT;

@@ -13,8 +13,11 @@
 
 namespace KroYnWebSocket {
 
-// The longest request, with its NUL, and the longest header of an answer.
-constexpr size_t kLongestHandshake = 2048;
+// The longest request, with its NUL.
+constexpr size_t kLongestRequest = 2048;
+// The longest header of an answer: as long as one of the HTTP client's responses. Gateways may add
+// lines of their own.
+constexpr size_t kLongestAnswer = 5000;
 
 // Reads the status from the header of an answer.
 int32_t ReadStatus(std::string_view header, int32_t* status);
@@ -34,7 +37,7 @@ class Handshake {
 
   // Writes the request and returns its size.
   int32_t WriteRequest(const RequestHeaders& headers,
-                       std::span<uint8_t, kLongestHandshake> request) const;
+                       std::span<uint8_t, kLongestRequest> request) const;
   // Returns 0 if the answer accepts the request. `header` is the answer's header, up to and with
   // its blank line.
   int32_t CheckResponse(std::string_view header) const;

@@ -329,7 +329,8 @@ TEST_F(WebSocketTest, JudgesTheWholeAnswerAlsoWhenItComesByteByByte) {
       {kStatus + kUpgrade + kConnection + chat + "Sec-WebSocket-Accept: x$\r\n", 0x80559f08},
       {kStatus + kUpgrade + kConnection + chat, 0x80432025},
       {kStatus + kUpgrade + kConnection + kProof, 0x80432025},
-      {kStatus + kUpgrade + kConnection + chat + kProof + "X: " + Letters(2000) + "\r\n",
+      {kStatus + kUpgrade + kConnection + chat + kProof + "X: " + Letters(4700) + "\r\n", 0},
+      {kStatus + kUpgrade + kConnection + chat + kProof + "X: " + Letters(5000) + "\r\n",
        0x80559f08},
   };
   const std::string first_message = "\r\nBehind: 1\r\n";
