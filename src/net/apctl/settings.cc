@@ -18,7 +18,7 @@ int32_t _kro_net_apctl_get_setting(KroNetApctlStartConf* conf) {
   const int32_t error = _kro_net_apctl_check_ssid_and_wifi_security(*conf);
   if (error == 0) return 0;
   const bool no_name = error == KRO_NET_APCTL_ERROR_EMPTY_SSID;
-  return RefuseSetting("Access-point control",
+  return RefuseSetting("Access-point control", "the setting",
                        no_name ? setting::kAccessPointSsid : setting::kAccessPointKey, error);
 }
 

@@ -3,6 +3,7 @@
 #include "net/config/interface_config.h"
 #include "net/netctl/context.h"
 #include "net/netctl/settings.h"
+#include "net/porting/registry.h"
 #include "platform/log.h"
 
 using namespace net::ctl;
@@ -15,12 +16,17 @@ void _kro_net_ctl_up_lo0() {
   kroNetConfigSetIfaddr(KRO_NET_IF_LO0, &kAddress, nullptr, nullptr);
 }
 
+int32_t Check(const KroNetCtlConnectConf& conf, const char* whose) {
+  const WrongSetting wrong = _kro_net_ctl_check_setting(conf);
+  return wrong.error == 0 ? 0 : net::RefuseSetting("Network control", whose, wrong.id, wrong.error);
+}
+
 int32_t ConnectAsInRegistry(bool retry_mode) {
   const TheNetCtl::Call control;
   if (!control) return control.error();
   KroNetCtlConnectConf conf;
   int32_t checked = _kro_net_ctl_get_setting_registry(&conf);
-  if (checked == 0) checked = _kro_net_ctl_check_setting(conf);
+  if (checked == 0) checked = Check(conf, "the setting");
   return control->inetInfo.RequestConnect(conf, checked, retry_mode);
 }
 
@@ -74,8 +80,8 @@ int32_t kroNetCtlConnectWithRetryHul() { return ConnectAsInRegistry(/*retry_mode
 int32_t kroNetCtlConnectConfHul(const KroNetCtlConnectConf* conf) {
   const TheNetCtl::Call control({conf});
   if (!control) return control.error();
-  const int32_t checked = _kro_net_ctl_check_setting(*conf);
-  return control->inetInfo.RequestConnect(*conf, checked, /*retry_mode=*/false);
+  return control->inetInfo.RequestConnect(*conf, Check(*conf, "its caller's"),
+                                          /*retry_mode=*/false);
 }
 
 int32_t kroNetCtlDisconnectHul() {

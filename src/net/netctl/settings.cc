@@ -51,12 +51,10 @@ void ReadAddresses(SettingsReader& read, KroNetCtlConnectConf& conf) {
   conf.proxy_port = read.Integer(wifi ? kWifiProxyPort : kEthernetProxyPort);
 }
 
-int32_t Refuse(uint32_t id, int32_t error) { return RefuseSetting("Network control", id, error); }
-
-int32_t RefuseWifiNetwork(const KroNetCtlConnectConf& conf, int32_t error) {
-  if (error == KRO_NET_CTL_ERROR_EMPTY_SSID) return Refuse(kWifiSsid, error);
-  if (error == KRO_NET_CTL_ERROR_SECURITY) return Refuse(kWifiSecurity, error);
-  return Refuse(conf.security == KRO_NET_WIFI_SECURITY_WEP ? kWifiKeyWep : kWifiKeyWpa, error);
+WrongSetting WrongWifiNetwork(const KroNetCtlConnectConf& conf, int32_t error) {
+  if (error == KRO_NET_CTL_ERROR_EMPTY_SSID) return {kWifiSsid, error};
+  if (error == KRO_NET_CTL_ERROR_SECURITY) return {kWifiSecurity, error};
+  return {conf.security == KRO_NET_WIFI_SECURITY_WEP ? kWifiKeyWep : kWifiKeyWpa, error};
 }
 
 int32_t _kro_net_ctl_check_ssid_and_wifi_security(std::span<const char> ssid, int32_t security,
@@ -66,40 +64,40 @@ int32_t _kro_net_ctl_check_ssid_and_wifi_security(std::span<const char> ssid, in
   return MakeCredentials(security, base::FieldText(key), kKeyErrors, &unused);
 }
 
-int32_t CheckDevice(const KroNetCtlConnectConf& conf) {
-  if (conf.device == KRO_NET_CTL_DEVICE_ETHERNET) return 0;
+WrongSetting CheckDevice(const KroNetCtlConnectConf& conf) {
+  if (conf.device == KRO_NET_CTL_DEVICE_ETHERNET) return {};
   if (conf.device != KRO_NET_CTL_DEVICE_WIFI) {
-    return Refuse(kNetworkDevice, KRO_NET_CTL_ERROR_DEVICE);
+    return {kNetworkDevice, KRO_NET_CTL_ERROR_DEVICE};
   }
   if (!UsesAoss(conf)) {
     const int32_t result =
         _kro_net_ctl_check_ssid_and_wifi_security(conf.ssid, conf.security, conf.key, false);
-    return result == 0 ? 0 : RefuseWifiNetwork(conf, result);
+    return result == 0 ? WrongSetting() : WrongWifiNetwork(conf, result);
   }
   constexpr uint32_t kKeys[] = {kAoss1Key, kAoss2Key, kAoss3Key, kAoss4Key};
   for (size_t i = 0; i < std::size(conf.aoss); ++i) {
     const int32_t result = _kro_net_ctl_check_ssid_and_wifi_security(
         conf.aoss[i].ssid, kAossSecurity[i], conf.aoss[i].key, true);
-    if (result != 0) return Refuse(kKeys[i], result);
+    if (result != 0) return {kKeys[i], result};
   }
-  return 0;
+  return {};
 }
 
-int32_t CheckIpMethod(const KroNetCtlConnectConf& conf, bool wifi) {
+WrongSetting CheckIpMethod(const KroNetCtlConnectConf& conf, bool wifi) {
   switch (conf.ip_method) {
     case KRO_NET_CTL_IP_DHCP:
     case KRO_NET_CTL_IP_PPPOE:
-      return 0;
+      return {};
     case KRO_NET_CTL_IP_STATIC:
       if (!AddressIn(conf.address)) {
-        return Refuse(wifi ? kWifiAddress : kEthernetAddress, KRO_NET_CTL_ERROR_ADDRESS);
+        return {wifi ? kWifiAddress : kEthernetAddress, KRO_NET_CTL_ERROR_ADDRESS};
       }
       if (!AddressIn(conf.netmask)) {
-        return Refuse(wifi ? kWifiNetmask : kEthernetNetmask, KRO_NET_CTL_ERROR_ADDRESS);
+        return {wifi ? kWifiNetmask : kEthernetNetmask, KRO_NET_CTL_ERROR_ADDRESS};
       }
-      return 0;
+      return {};
     default:
-      return Refuse(wifi ? kWifiIpMethod : kEthernetIpMethod, KRO_NET_CTL_ERROR_IP_METHOD);
+      return {wifi ? kWifiIpMethod : kEthernetIpMethod, KRO_NET_CTL_ERROR_IP_METHOD};
   }
 }
 
@@ -122,20 +120,20 @@ int32_t _kro_net_ctl_get_net_flag_registry(int32_t* enabled) {
   return ReadBothSwitches(kNetworkEnabled, kNetworkInStandby, enabled);
 }
 
-int32_t _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf) {
-  if (const int32_t result = CheckDevice(conf)) return result;
+WrongSetting _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf) {
+  if (const WrongSetting wrong = CheckDevice(conf); wrong.error != 0) return wrong;
   const bool wifi = conf.device == KRO_NET_CTL_DEVICE_WIFI;
   if (conf.mtu > kLargestMtu) {
-    return Refuse(wifi ? kWifiMtu : kEthernetMtu, KRO_NET_CTL_ERROR_MTU);
+    return {wifi ? kWifiMtu : kEthernetMtu, KRO_NET_CTL_ERROR_MTU};
   }
-  if (const int32_t result = CheckIpMethod(conf, wifi)) return result;
+  if (const WrongSetting wrong = CheckIpMethod(conf, wifi); wrong.error != 0) return wrong;
   if (!IsZeroOrOne(conf.dns_mode)) {
-    return Refuse(wifi ? kWifiDnsMode : kEthernetDnsMode, KRO_NET_CTL_ERROR_DNS_MODE);
+    return {wifi ? kWifiDnsMode : kEthernetDnsMode, KRO_NET_CTL_ERROR_DNS_MODE};
   }
   if (!IsZeroOrOne(conf.proxy_enabled)) {
-    return Refuse(wifi ? kWifiProxyEnabled : kEthernetProxyEnabled, KRO_NET_CTL_ERROR_PROXY_FLAG);
+    return {wifi ? kWifiProxyEnabled : kEthernetProxyEnabled, KRO_NET_CTL_ERROR_PROXY_FLAG};
   }
-  return 0;
+  return {};
 }
 
 std::optional<KroNetInAddr> AddressIn(std::span<const char, KRO_NET_INET_ADDRSTRLEN> field) {

@@ -31,8 +31,12 @@ int32_t _kro_net_ctl_get_setting_registry(KroNetCtlConnectConf* conf);
 // Sets `enabled` to 1 if the settings allow the network, including in standby, and otherwise to 0.
 int32_t _kro_net_ctl_get_net_flag_registry(int32_t* enabled);
 
-// Checks settings. Returns 0, or the error of the first wrong one, whose name it also logs.
-int32_t _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf);
+struct WrongSetting {
+  uint32_t id = 0;
+  int32_t error = 0;  // 0 if no setting is wrong
+};
+// Returns the first setting that is wrong. The settings may be the console's or a caller's.
+WrongSetting _kro_net_ctl_check_setting(const KroNetCtlConnectConf& conf);
 
 // Reads the address in a field of the settings. Returns nothing if the field has no address.
 std::optional<KroNetInAddr> AddressIn(std::span<const char, KRO_NET_INET_ADDRSTRLEN> field);

@@ -71,9 +71,9 @@ int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both) {
   return read.result();
 }
 
-int32_t RefuseSetting(const char* who, uint32_t id, int32_t error) {
+int32_t RefuseSetting(const char* who, const char* whose, uint32_t id, int32_t error) {
   const auto setting = std::ranges::find(kSettings, id, &Setting::id);
-  platform::Log("%s refuses the setting %s: 0x%x\n", who, setting->name, error);
+  platform::Log("%s refuses %s %s: 0x%x\n", who, whose, setting->name, error);
   return error;
 }
 

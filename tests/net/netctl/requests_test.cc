@@ -93,7 +93,7 @@ TEST_F(NetCtlTest, RefusesWrongSettingsAndStaysReady) {
     int32_t result = 0;
     const std::string log = CapturedOutput([&] { result = kroNetCtlConnectConfHul(&conf); });
     EXPECT_EQ(Code(result), error);
-    EXPECT_THAT(log, testing::HasSubstr(std::string("refuses the setting ") + setting + ":"));
+    EXPECT_THAT(log, testing::HasSubstr(std::string("refuses its caller's ") + setting + ":"));
   }
   EXPECT_TRUE(Connects(kroNetCtlConnectConfHul(&good)));
 }
