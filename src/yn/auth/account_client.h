@@ -47,7 +47,7 @@ int32_t kroYnAuthCoreAuthorizeRedirect(KroYnAuthCoreRequest* request,
 // Gets the account that an access token is for. Each of the three records may be null, and they are
 // written only on success. `id_token` is not read, but must not be null.
 //
-// This server's refusals have other codes than those of the authorisation server:
+// Refusals by this server have other codes than refusals by the authorisation server:
 // KRO_YN_AUTH_ERROR_SERVICE_END for the status 410, KRO_YN_AUTH_ERROR_SERVICE_DOWN for 503, and
 // otherwise those of yn/ynext/json/server_error.h.
 int32_t kroYnAuthCoreUserInfo(KroYnAuthCoreRequest* request, const KroYnAccessToken* access_token,
@@ -65,9 +65,9 @@ int32_t kroYnAuthCoreGetTicket(KroYnAuthCoreRequest* request, const KroYnAccessT
 // or after `max_length` bytes. `sso_token` may be null.
 int32_t kroYnAuthCoreParseSsoCookie(const char* text, uint32_t max_length,
                                     KroYnSsoToken* sso_token);
-// Reads the user information that a caller has as a text, which ends at its NUL or after
-// `max_length` bytes. Only the account id, the online id, the domain and the region have to be
-// there. Each of the records may be null.
+// Reads user information from a text, which ends at its NUL or after `max_length` bytes. Only the
+// account id, the online id, the domain and the region have to be there. Each of the records may be
+// null.
 int32_t kroYnAuthCoreParseJsonUserInfo(const char* text, uint32_t max_length,
                                        KroYnFixedAccountInfo* fixed,
                                        KroYnVariableAccountInfo* variable,

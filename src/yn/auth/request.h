@@ -24,8 +24,8 @@ struct KroYnAuthTokenConfig {
 };
 using KroYnAuthCoreConfig = KroYnAuthTokenConfig;
 
-// What the server has answered about success or failure. An operation fills it in if there has been
-// an answer. Callers that don't need it pass a null pointer.
+// What the server has answered: whether it refused the operation, and why. An operation fills it in
+// if there has been an answer. Callers that don't need it pass a null pointer.
 struct KroYnAuthTokenServerError {
   int32_t is_error;
   int32_t http_status;

@@ -47,10 +47,10 @@ constexpr uint32_t kroYnAuthTokenBase64EncodedSize(uint32_t count) {
   return (count + 2) / 3 * 4 + 1;
 }
 // Writes `count` bytes in Base64, with a NUL, and returns the text's length. Returns 0 if `size` is
-// less than kroYnAuthTokenBase64EncodedSize gives.
+// less than kroYnAuthTokenBase64EncodedSize returns.
 int32_t kroYnAuthTokenBase64Encode(const void* bytes, uint32_t count, char* text, uint32_t size);
 // Writes `count` bytes in the alphabet for URLs, with a NUL, and returns the text's length. Returns
-// 0 if `size` is less than kroYnAuthTokenBase64EncodedSize gives.
+// 0 if `size` is less than kroYnAuthTokenBase64EncodedSize returns.
 int32_t kroYnAuthTokenBase64UrlEncode(const void* bytes, uint32_t count, char* text, uint32_t size);
 int32_t kroYnAuthTokenBase64UrlDecodedSize(const char* text, uint32_t length);
 int32_t kroYnAuthTokenBase64UrlDecode(const char* text, uint32_t length, void* bytes, uint32_t size,

@@ -136,7 +136,7 @@ int32_t Delete(frame::ObjectList<Object> Context::*list, int32_t id, auto last_w
 }
 
 int32_t _kroHttpAbortRequest(int32_t id, bool force) {
-  // This doesn't take the request's lock, because the call that is to be aborted holds it.
+  // This doesn't take the request's lock, because the call that has to be aborted holds it.
   const ObjectCall call(&Context::requests, id);
   if (!call) return call.error();
   call->Abort(force);

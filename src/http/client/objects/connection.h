@@ -71,15 +71,15 @@ class Connection {
   const uint16_t port;
   SharedSettings settings;
 
-  // The socket. Used by the request that has the lease; while none has it, by whoever holds
-  // `lock_`.
+  // The socket. Used by the request that has the lease. While no request has it, used by the thread
+  // that holds `lock_`.
   Transport transport;
   // The proxy that the socket goes through. The socket isn't used for a request that needs another
   // proxy. Used only by the request that has the lease.
   Proxy socket_proxy;
-  // The checks that were made of the server when the socket was opened: bits of KroSslOption. The
-  // socket isn't used for a request that wants more checks. Used only by the request that has the
-  // lease.
+  // The checks that the server's certificate had to pass when the socket was opened: bits of
+  // KroSslOption. The socket isn't used for a request that wants more checks. Used only by the
+  // request that has the lease.
   uint32_t socket_tls_options = 0;
 
  private:

@@ -80,19 +80,19 @@ class Request {
     return has_lease_ ? transport().Configure(settings.transport) : 0;
   }
 
-  // Sets what the request asks for. Dot segments are removed from the path. Each text is cut after
-  // 16383 characters.
+  // Sets the path, query and fragment that the request asks for. Dot segments are removed from the
+  // path. Each text is cut after 16383 characters.
   void SetTarget(std::string_view new_path, std::string_view new_query,
                  std::string_view new_fragment);
 
   // Returns the URL that the request asks for now, without user name and password.
   std::pmr::string Url() const;
 
-  // Returns what the header for the server says.
+  // Returns the contents of the header for the server.
   RequestHead Head() const;
 
-  // Returns what the header for the proxy says. If the server uses TLS, that is a CONNECT, which
-  // asks for a tunnel to the server.
+  // Returns the contents of the header for the proxy. If the server uses TLS, that is a CONNECT,
+  // which asks for a tunnel to the server.
   RequestHead ProxyHead() const;
 
   // Returns whether the request can be sent again, with the method `next_method`. That is
