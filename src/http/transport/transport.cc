@@ -88,7 +88,7 @@ int32_t Transport::StartLookup(const char* host, int32_t net_pool) {
 }
 
 int32_t Transport::TakeLookupEnd() {
-  // If the lookup was given up meanwhile, its event has come too late.
+  // If the lookup was given up in the meantime, its event has come too late.
   if (resolver_ < 0) return kNotConnected;
   int32_t outcome = 0;
   const int32_t result = kroNetResolverGetError(resolver_, &outcome);
@@ -103,7 +103,8 @@ void Transport::EndLookup() {
   Unwatch();
   Set(resolver_, -1);
   // A running lookup writes into `addresses_`, so it has to be over when this returns. Another
-  // thread that waits on the epoll handle may be working on it just now; then this tries again.
+  // thread that waits on the epoll handle may be working on the lookup at this moment. In that
+  // case, the loop tries again.
   while (kroNetResolverDestroy(resolver) == net::kResolverBusy) {
     kroNetResolverAbort(resolver, 0);
     std::this_thread::yield();
@@ -134,7 +135,8 @@ int32_t Transport::Connect() {
 int32_t Transport::ConnectToCurrent() {
   if (aborted_) return kAborted;
 
-  // The socket layer's time-out for sending also ends a connect. So it is changed for that long.
+  // The socket layer's time-out for sending applies to connecting too, so it is changed for that
+  // time.
   int32_t result = SetOption(socket_, platform::kSendTimeout, Limited(options_.connect_timeout));
   if (result < 0) return result;
   const platform::WaitLimit limit = addresses_.LimitConnect();
@@ -154,7 +156,8 @@ int32_t Transport::ConnectToCurrent() {
   return result;
 }
 
-// Whether the step that has just failed had its time, and nobody aborted it.
+// Returns whether the server is to blame for the step that has just failed: nobody has aborted the
+// step, and the thread's time limit hasn't passed.
 bool Transport::IsServersFault() const { return !aborted_ && !platform::WaitLimit::HasPassed(); }
 
 int32_t Transport::PrepareTls(const TlsOptions& options) {
@@ -242,8 +245,8 @@ int32_t Transport::ReceiveOnce(std::span<char> room) {
   return result;
 }
 
-// Returns `result` as callers want it. The socket layer and the SSL library say "would block" also
-// if a call has waited until its time-out was over.
+// Returns `result` in the form that callers need. The socket layer and the SSL library return
+// "would block" even if a blocking call has waited until its time-out has passed.
 int32_t Transport::ResultOfStep(int32_t result) const {
   if (result != net::kWouldBlock && result != ssl::kWouldBlock) return result;
   return options_.non_blocking ? kWouldBlock : kTimedOut;
@@ -284,7 +287,7 @@ void Transport::Close() {
 void Transport::Abort() {
   base::Lock hold(lock_);
   aborted_ = true;
-  // A lookup or a socket's call that is only about to begin ends too.
+  // This also ends a lookup or a call on the socket that is only about to begin.
   if (resolver_ >= 0) kroNetResolverAbort(resolver_, KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION);
   if (socket_ >= 0) platform::AbortSocketForGood(socket_);
 }
@@ -306,8 +309,8 @@ int32_t Transport::Watch(const std::shared_ptr<EpollHandle>& handle, int32_t id,
   }
   const int32_t result = watch_.Set(handle, target);
   if (result < 0 || resolver_ < 0 || !aborted_) return result;
-  // The lookup was aborted, perhaps before the watch began. Then it reports nothing any more, and
-  // the handle does so in its place.
+  // The lookup was aborted, perhaps before the watch began. In that case, the lookup no longer
+  // reports anything, so the handle does it instead.
   target.readable = true;
   return watch_.Set(handle, target);
 }

@@ -1,20 +1,21 @@
-// A transport: one connection's way to its peer, with the lookup of its address, the socket, TLS,
-// and a buffer for received bytes. It knows nothing of HTTP. The peer is a server or a proxy.
-// Results are in http/http_error.h, and those of the socket layer and the SSL library.
+// A transport connects to a peer, which is a server or a proxy, and exchanges bytes with it. It
+// looks up the peer's address, and has the socket, TLS, and a buffer for received bytes. It knows
+// nothing about HTTP. Results are in http/http_error.h, and those of the socket layer and the SSL
+// library.
 //
 // Its owner calls, in this order:
 //
 //   Configure, Resolve, Connect
-//   Send and Peek               only to ask a proxy to open the way to a TLS server
+//   Send and Peek               only to ask a proxy for a tunnel to a TLS server
 //   PrepareTls, Handshake       only with TLS
 //   Configure, Send, Peek and Receive, as often as needed
 //   Close                       and then it can begin again
 //
-// In non-blocking mode a step that would have to wait gives kWouldBlock, and is called again with
-// the same arguments. Otherwise it waits, and gives kTimedOut if that takes too long. After any
-// other failure the owner calls Close.
+// In non-blocking mode, a step that would have to wait returns kWouldBlock, and must be called
+// again with the same arguments. Otherwise it waits, and returns kTimedOut if that takes too long.
+// After any other failure, the owner must call Close.
 //
-// One thread at a time owns the transport. Abort and status() are for any thread at any time.
+// One thread at a time owns the transport. Any thread may call Abort and status() at any time.
 #pragma once
 
 #include <atomic>
@@ -50,13 +51,13 @@ struct TransportOptions {
 struct TlsOptions {
   int32_t context = 0;  // the SSL library's
   const char* server_name = nullptr;
-  uint32_t option_bits = 0;  // exactly these of KroSslOption are set
+  uint32_t option_bits = 0;  // exactly these bits of KroSslOption are set
   KroSslVerifyCallback verify = nullptr;
   void* verify_argument = nullptr;
   int32_t version = 0;
 };
 
-// Why a handshake has failed, in the words of kroSslGetSslError.
+// The reason why a handshake has failed, as kroSslGetSslError gives it.
 struct TlsError {
   int32_t error = 0;
   uint32_t detail = 0;
@@ -80,7 +81,7 @@ class Transport {
   // pool of the socket layer.
   //
   // In non-blocking mode the lookup only makes progress while somebody waits on the epoll handle
-  // that watches it (Watch). Resolve gives kWouldBlock until TakeLookupEnd has been called.
+  // that watches it (Watch). Resolve returns kWouldBlock until TakeLookupEnd has been called.
   int32_t Resolve(const char* host, uint16_t port, int32_t net_pool) EXCLUDES(lock_);
 
   // Takes the result of a non-blocking lookup, and returns it. Called when a wait has reported
@@ -91,25 +92,26 @@ class Transport {
   // them one after the other, each but the last for a few seconds at most.
   int32_t Connect() EXCLUDES(lock_);
 
-  // Turns TLS on: from here to Close all bytes go through it. Gives kBadResponse if the peer has
+  // Turns TLS on: from here to Close all bytes go through it. Returns kBadResponse if the peer has
   // already sent bytes that nobody has read. They came without protection, and must not be taken
   // for the server's.
   int32_t PrepareTls(const TlsOptions& options) EXCLUDES(lock_);
 
-  // Makes the TLS handshake. Returns 0 when it is complete.
+  // Performs the TLS handshake. Returns 0 when it is complete.
   int32_t Handshake() EXCLUDES(lock_);
 
-  // Sends as much of `data` as the socket takes at once, and returns the number of bytes. With
-  // `no_delay` they leave immediately; otherwise they may wait to share a packet with more.
+  // Sends as much of `data` as the socket takes at once, and returns the number of bytes. If
+  // `no_delay` is set, they are sent immediately; otherwise they may wait to share a packet with
+  // later bytes.
   int32_t Send(std::string_view data, bool no_delay);
 
   // Waits until `at_least` bytes are in the buffer or the peer has closed. Lets `bytes` refer to
   // all bytes in the buffer, and returns their number. They stay there until Consume, and `bytes`
-  // is valid until the next call other than Consume. Gives kBufferTooSmall if the buffer can't hold
-  // `at_least` bytes, and kNotConnected without a socket.
+  // is valid until the next call other than Consume. Returns kBufferTooSmall if the buffer can't
+  // hold `at_least` bytes, and kNotConnected if there is no socket.
   //
-  // A failure of the socket is returned by all later calls of Peek and Receive too. So a caller
-  // that has gathered bytes may deliver those first.
+  // A failure of the socket is returned by all later calls of Peek and Receive too. A caller that
+  // has collected bytes can therefore deliver those first.
   int32_t Peek(std::string_view& bytes, size_t at_least = 1);
 
   // Removes `count` bytes from the front of the buffer.
@@ -119,37 +121,39 @@ class Transport {
   // 0 means that the peer has closed, or that `room` is empty. Fails as Peek does.
   int32_t Receive(std::span<char> room);
 
-  // Whether a Peek or Receive has found that the peer has closed.
+  // Returns whether a Peek or Receive has found that the peer has closed.
   bool peer_has_closed() const { return receive_end_ == 0; }
 
-  // Whether received bytes wait in the buffer or inside the SSL library. The socket does not report
-  // those any more.
+  // Returns whether there are received bytes in the buffer or inside the SSL library. The socket no
+  // longer reports them.
   bool HasBufferedBytes() const;
 
-  // Whether the socket can serve another request: it is connected and not aborted, and the peer has
-  // neither closed it nor sent anything that nobody has read.
+  // Returns whether the socket can serve another request: it is connected and not aborted, and the
+  // peer has neither closed it nor sent anything that nobody has read.
   bool IsAlive() const;
 
-  // Ends the lookup, TLS and the socket, as far as they exist. The options, an abort and the last
-  // TLS error stay.
+  // Ends the lookup, TLS and the socket, if they exist. The options, an abort and the last TLS
+  // error stay.
   void Close() EXCLUDES(lock_);
 
-  // Ends a step that waits with net::kAborted, from any thread; an epoll handle that watches
-  // reports KRO_NET_EPOLLABORT. All later steps give kAborted, also after Close, until ForgetAbort.
-  // So an abort is not lost if it comes between two steps.
+  // Aborts the transport, from any thread. A step that is waiting ends with net::kAborted, and an
+  // epoll handle that watches the transport reports KRO_NET_EPOLLABORT. All later steps return
+  // kAborted, even after Close, until ForgetAbort is called. An abort is therefore not lost if it
+  // comes between two steps.
   void Abort() EXCLUDES(lock_);
 
   // Makes the transport usable again after an abort, and closes its socket if there was one. Called
   // before the next request uses it.
   void ForgetAbort() EXCLUDES(lock_);
 
-  // Lets `handle` watch the transport. Waits on the handle then report `id` when the running
-  // lookup has ended, or, if none runs, when the socket has `events` (KRO_NET_EPOLLIN or
-  // KRO_NET_EPOLLOUT). Bytes in the buffer also count as readable, and with `caller_has_bytes` so
+  // Lets `handle` watch the transport. Waits on the handle then report `id` when the running lookup
+  // has ended, or, if none runs, when the socket has `events` (KRO_NET_EPOLLIN or
+  // KRO_NET_EPOLLOUT). Bytes in the buffer also count as readable. If `caller_has_bytes` is set, so
   // do those that the caller has buffered itself.
   //
-  // Called after each step; if nothing has changed, this makes no system call. The watch before is
-  // replaced. A watch ends by itself when its lookup, its socket or its handle ends.
+  // Called after each step; if nothing has changed, this makes no system call. The new watch
+  // replaces the previous one. A watch ends by itself when its lookup, its socket or its handle
+  // ends.
   int32_t Watch(const std::shared_ptr<EpollHandle>& handle, int32_t id, uint32_t events,
                 bool caller_has_bytes = false);
 
@@ -166,8 +170,8 @@ class Transport {
   };
   Status status() const EXCLUDES(lock_);
 
-  // Sets the error that status() gives. For a failure that comes before the handshake, such as a
-  // proxy that doesn't let the connection through.
+  // Sets the error that status() returns. This is for failures before the handshake, for example if
+  // a proxy refuses the tunnel.
   void SetTlsError(TlsError error) EXCLUDES(lock_);
 
  private:
@@ -181,9 +185,10 @@ class Transport {
   int32_t ResultOfStep(int32_t result) const;
   void Set(int32_t& id, int32_t value) EXCLUDES(lock_);
 
-  // Protects the ids of socket, resolver and TLS connection. Only the owner changes those, under
-  // the lock, so it may read them without. It forgets an id before it closes what the id names; so
-  // another thread that holds the lock never finds the id of something that isn't this transport's.
+  // Protects the ids of the socket, the resolver and the TLS connection. Only the owner changes
+  // them, under the lock, so it may read them without the lock. It clears an id before it closes
+  // the socket, resolver or TLS connection. Another thread that holds the lock therefore never
+  // finds an id that has already been given to somebody else.
   mutable base::Mutex lock_;
   int32_t socket_ = -1;    // changed by Set
   int32_t resolver_ = -1;  // changed by Set

@@ -11,8 +11,8 @@ namespace KroYnWebSocket {
 namespace {
 
 constexpr size_t kDefaultStreamSize = 8192;
-// A frame is masked and sent in pieces of this size, which is that of a full TLS record. So a large
-// message needs no memory of its own.
+// A frame is masked and sent in pieces of this size, which is that of a full TLS record. A large
+// message therefore needs no memory of its own.
 constexpr size_t kSendPiece = 16384;
 constexpr std::string_view kPingPayload = "a";
 constexpr std::string_view kHeaderEnd = "\r\n\r\n";
@@ -154,7 +154,7 @@ int32_t Connection::NextMessage(size_t most, MessageStream::Message* message) {
     heard_since_ping_ |= count > 0;
     if (platform::Now() < *next_ping_) continue;
 
-    // A router may forget a connection without telling anybody, and TCP would go on trying for a
+    // A router may forget a connection without telling anybody, and TCP would keep trying for a
     // quarter of an hour.
     if (!heard_since_ping_) return KRO_YN_WEBSOCKET_ERROR_DISCONNECTED;
     SendFrame(Opcode::kPing, base::AsBytes(kPingPayload));

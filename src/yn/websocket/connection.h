@@ -1,10 +1,10 @@
-// The object behind a WebSocket handle. websocket.h describes its calls. Here they throw
-// std::bad_alloc if there is no memory, and websocket.cc makes a result code of that.
+// The object that a WebSocket handle stands for. websocket.h describes its functions. Here they
+// throw std::bad_alloc if there is no memory, and websocket.cc turns that into a result code.
 //
 //   closed <-> resolving -> connecting -> open <-> closing
 //
-// If the name lookup fails, the connection is closed again and may be connected once more. After
-// any other failure it stays in the state that it was in. It is "closing" while it sends its close
+// If the name lookup fails, the connection is closed again, and Connect may be repeated. After any
+// other failure it stays in the state that it was in. It is "closing" while it sends its close
 // message: Receive still works then, but Send is refused.
 #pragma once
 
@@ -60,16 +60,16 @@ class Connection {
   // may include the first frames.
   int32_t ReceiveResponse();
 
-  // Receives until there is a whole message. Meanwhile it sends the pings.
+  // Receives until there is a whole message, and sends pings while it waits.
   int32_t NextMessage(size_t most, MessageStream::Message* message) REQUIRES(receive_lock_);
-  // Returns when a ping is due if the last one is sent now.
+  // Returns the time of the next ping, counted from now.
   platform::Deadline NextPing() const;
   // Waits for bytes and returns how many have come, or 0 if none have by the deadline.
   int32_t ReceiveSome(std::span<uint8_t> room, platform::Deadline deadline);
 
   int32_t SendFrame(Opcode opcode, std::span<const uint8_t> payload) EXCLUDES(send_lock_);
   int32_t SendAll(std::span<const uint8_t> bytes) REQUIRES(send_lock_);
-  // Waits until the socket takes bytes again, or the send time-out is over.
+  // Waits until the socket takes bytes again, or the send time-out has passed.
   int32_t AwaitRoomToSend() REQUIRES(send_lock_);
 
   const KroYnAllocator allocator_;
@@ -94,13 +94,13 @@ class Connection {
   std::array<uint8_t, kLongestAnswer> response_;
   size_t header_size_ = 0;
 
-  // Held by a thread that receives, also while it waits.
+  // Held by a thread that receives, even while it waits.
   base::Mutex receive_lock_;
   MessageStream stream_ GUARDED_BY(receive_lock_);
   // Has no value before the first receive.
   std::optional<platform::Deadline> next_ping_ GUARDED_BY(receive_lock_);
   bool heard_since_ping_ GUARDED_BY(receive_lock_) = true;
-  // Held by a thread that sends, also while it waits. A receiving thread takes it, after
+  // Held by a thread that sends, even while it waits. A receiving thread takes it, after
   // `receive_lock_`, to send pings and pongs.
   base::Mutex send_lock_;
   int32_t send_failure_ GUARDED_BY(send_lock_) = 0;

@@ -38,8 +38,8 @@ class Handshake {
   // Writes the request and returns its size.
   int32_t WriteRequest(const RequestHeaders& headers,
                        std::span<uint8_t, kLongestRequest> request) const;
-  // Returns 0 if the answer accepts the request. `header` is the answer's header, up to and with
-  // its blank line.
+  // Returns 0 if the answer accepts the request. `header` is the answer's header, including the
+  // blank line at its end.
   int32_t CheckResponse(std::string_view header) const;
 
  private:

@@ -1,4 +1,4 @@
-// A connection's way to its server: the name lookup, the socket, TLS, and the waits for them.
+// A connection's link to its server: the name lookup, the socket, TLS, and the waits for them.
 //
 // One thread first calls Resolve and then Connect. After that, one thread at a time may receive and
 // one may send. Any thread may call Abort at any moment.
@@ -34,29 +34,29 @@ class Link {
   // After a failure nothing is left open.
   int32_t Connect(const char* host, uint16_t port, const Tls* tls);
 
-  // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet: then
-  // call Await. The end of the stream is a failure.
+  // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet. In that
+  // case, call Await. The end of the stream is a failure.
   int32_t Receive(std::span<uint8_t> room);
   // Sends without waiting. Returns how many bytes have been taken. If that is 0, call Await, and
   // then send the same bytes again.
   int32_t Send(std::span<const uint8_t> bytes);
 
   // Waits until the socket is ready, and then returns 1. Returns 0 if the deadline comes first. TLS
-  // may hold bytes of which the socket knows nothing, so wait for bytes only after Receive has
-  // returned 0.
+  // may hold received bytes that the socket doesn't report, so wait for bytes only after Receive
+  // has returned 0.
   int32_t Await(Direction direction, platform::Deadline deadline);
 
   // Ends every call that waits, with net::kAborted, and makes all later ones fail with
   // KRO_YN_WEBSOCKET_ERROR_ABORTED.
   void Abort() EXCLUDES(lock_);
-  // Returns KRO_YN_WEBSOCKET_ERROR_ABORTED after a call of Abort, and else 0.
+  // Returns KRO_YN_WEBSOCKET_ERROR_ABORTED after a call of Abort, and otherwise 0.
   int32_t CheckAbort() const;
 
  private:
   // Stores the new `id` in `place`, where Abort finds it. Returns a failure if `id` is one, or if
   // the link has been aborted.
   int32_t Expose(int32_t id, std::atomic<int32_t>* place) EXCLUDES(lock_);
-  // Returns the id from `place`, and leaves none there for Abort.
+  // Takes the id out of `place`, so that Abort no longer finds it, and returns it.
   int32_t Withdraw(std::atomic<int32_t>* place) EXCLUDES(lock_);
   int32_t ConnectToCurrent(uint16_t port);
   int32_t StartTls(const char* host, const Tls& tls);
@@ -64,7 +64,7 @@ class Link {
   void Close();
 
   // Guards changes of `aborted_`, `resolver_` and `socket_`. Abort holds it while it uses the two
-  // ids, so neither can be closed meanwhile.
+  // ids, so neither can be closed in the meantime.
   base::Mutex lock_;
   std::atomic<bool> aborted_ = false;
   std::atomic<int32_t> resolver_ = kNone;

@@ -27,8 +27,8 @@ enum KroYnWebSocketMessageType : int32_t {
   KRO_YN_WEBSOCKET_MESSAGE_CLOSE = 3,  // for kroYnWebSocketParseCloseMessage
 };
 
-// Describes a connection. Everything in it is copied when the connection is opened. A longer text
-// than the comment beside it allows is cut.
+// Describes a connection. Everything in it is copied when the connection is opened. A text that is
+// longer than the comment beside it allows is cut.
 struct KroYnWebSocketOpenParam {
   KroYnAllocator allocator = {};  // `realloc` may be null
   int32_t netMemId = 0;           // a pool of the socket layer, for the name lookup
@@ -38,7 +38,7 @@ struct KroYnWebSocketOpenParam {
   int32_t port = 0;
   const char* path = nullptr;  // up to 256 characters
   int32_t certVerify = 1;      // 0: accept any certificate
-  // Has to hold the longest message and the header of a frame. 0 stands for 8192.
+  // The buffer must have room for the longest message and the header of a frame. 0 stands for 8192.
   uint32_t recvBufferSize = 0;
   const char* protocol = nullptr;  // up to 64 characters; may be null or empty
   const char* origin = nullptr;    // up to 256 characters; may be null or empty
@@ -48,7 +48,7 @@ struct KroYnWebSocketOpenParam {
   int32_t pingIntervalUsec = 0;
 };
 
-// Makes a connection object. It sends nothing yet.
+// Creates a connection object. Nothing is sent yet.
 int32_t kroYnWebSocketOpenConnection(const KroYnWebSocketOpenParam* param,
                                      KroYnWebSocketHandle* handle);
 // Aborts the connection and frees it. It sends no close message.
@@ -61,8 +61,8 @@ int32_t kroYnWebSocketAbort(KroYnWebSocketHandle handle);
 //
 // They are sent in their order. Neither a name nor a value may be empty.
 
-// Replaces all lines by `count` others, which may be 32 at most. If one of them is refused, there
-// are no lines afterwards.
+// Replaces all lines with `count` others, at most 32. If one of them is refused, there are no lines
+// afterwards.
 int32_t kroYnWebSocketSetHttpRequestHeader(KroYnWebSocketHandle handle, uint32_t count,
                                            const char* const* names, const char* const* values);
 int32_t kroYnWebSocketClearHttpRequestHeader(KroYnWebSocketHandle handle);
@@ -70,7 +70,7 @@ int32_t kroYnWebSocketClearHttpRequestHeader(KroYnWebSocketHandle handle);
 int32_t kroYnWebSocketAddHttpRequestHeader(KroYnWebSocketHandle handle, const char* name,
                                            uint32_t name_length, const char* value,
                                            uint32_t value_length);
-// Removes the first line with that name. Upper and lower case count.
+// Removes the first line with that name. Upper and lower case matter.
 int32_t kroYnWebSocketRemoveHttpRequestHeader(KroYnWebSocketHandle handle, const char* name,
                                               uint32_t name_length);
 
@@ -81,9 +81,10 @@ int32_t kroYnWebSocketRemoveHttpRequestHeader(KroYnWebSocketHandle handle, const
 int32_t kroYnWebSocketSetTimeout(KroYnWebSocketHandle handle, int32_t resolver_retries,
                                  int32_t resolver_timeout, int32_t ignored, int32_t send_timeout);
 
-// Looks up the host's name, connects, and makes the TLS and the WebSocket handshake. Only the
-// lookup has a time limit. If the lookup fails, the call may be repeated; after any other failure
-// the connection is of no more use. A refused certificate gives -1.
+// Looks up the host's name, connects, and performs the TLS and the WebSocket handshake. After the
+// lookup, the call may wait for the server without limit. If the lookup fails, the call may be
+// repeated; after any other failure the connection can't be used any more. If the certificate is
+// refused, the result is -1.
 int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle);
 // Gives the status of the answer to the handshake, if kroYnWebSocketConnect has returned
 // KRO_YN_WEBSOCKET_ERROR_STATUS. Only the thread that has made that call may make this one.
@@ -91,7 +92,7 @@ int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t
 
 // ---- Calls for a connection that is connected
 //
-// The handle of any other connection gives KRO_YN_WEBSOCKET_ERROR_INVALID_STATE.
+// For any other connection, they return KRO_YN_WEBSOCKET_ERROR_INVALID_STATE.
 
 // Finds a line in the header of the server's answer to the handshake, as kroHttpParseResponseHeader
 // does. The value stays valid until the connection is closed.
@@ -99,22 +100,22 @@ int32_t kroYnWebSocketGetHttpResponseHeader(KroYnWebSocketHandle handle, const c
                                             const char** value, uint32_t* length);
 
 // Sends up to 125 bytes as one binary message, and returns the size of its frame. If a send fails
-// in the middle of a frame, all later ones give the same failure.
+// in the middle of a frame, all later ones return the same failure.
 int32_t kroYnWebSocketSendDataMessage(KroYnWebSocketHandle handle, const void* data, uint32_t size);
 // Sends a text as one message, up to its NUL or `max_length` bytes, and returns the size of its
-// frame. If a send fails in the middle of a frame, all later ones give the same failure.
+// frame. If a send fails in the middle of a frame, all later ones return the same failure.
 int32_t kroYnWebSocketSendTextMessage(KroYnWebSocketHandle handle, const char* text,
                                       uint32_t max_length);
-// Sends a close message without a status. The connection can still receive, so that the server's
-// own close message is heard.
+// Sends a close message without a status. The connection can still receive the server's own close
+// message.
 int32_t kroYnWebSocketShutdown(KroYnWebSocketHandle handle);
 
-// Waits for the next whole message. Meanwhile it answers the server's pings and sends its own. A
-// text gets a NUL at its end if there is room for one.
+// Waits for the next whole message. While it waits, it answers the server's pings and sends its
+// own. A text gets a NUL at its end if there is room for one.
 int32_t kroYnWebSocketRecvMessage(KroYnWebSocketHandle handle, uint32_t size, void* buffer,
                                   KroYnWebSocketMessageType* type, uint32_t* length);
 
 // Reads the status and the reason from a close message. Each is 0 or null if the message has none.
-// The reason lies in `data` and has no NUL.
+// The reason is a part of `data` and has no NUL.
 int32_t kroYnWebSocketParseCloseMessage(const void* data, uint32_t length, uint16_t* status,
                                         const char** reason, uint32_t* reason_length);

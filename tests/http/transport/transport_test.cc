@@ -146,7 +146,7 @@ TEST_F(TransportTest, AnAbortLastsUntilItIsForgotten) {
   EXPECT_EQ(Dial(transport_), 0);
 }
 
-// Each step would wait for ever. The abort comes before it, as it begins, or in it.
+// Each step would wait forever. The abort comes before it, as it begins, or in it.
 TEST_F(TransportTest, AnAbortIsNeverLost) {
   const int32_t ssl = kroSslInit(256 << 10);
   ASSERT_GT(ssl, 0);

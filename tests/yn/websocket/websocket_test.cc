@@ -202,8 +202,8 @@ std::string Letters(size_t size) {
   return text;
 }
 
-// Returns the messages that a stream of 64 bytes makes of `bytes`, when they come in pieces of that
-// size.
+// Returns the messages that a stream with a buffer of 64 bytes finds in `bytes`, if they arrive in
+// pieces of `piece` bytes.
 std::string Messages(std::string_view bytes, size_t piece) {
   KroYnWebSocket::MessageStream stream(64, std::pmr::new_delete_resource());
   std::ostringstream out;
@@ -437,7 +437,7 @@ TEST_F(WebSocketTest, SendsNothingBehindAFrameThatATimeOutHasCut) {
   ASSERT_EQ(kroYnWebSocketSetTimeout(handle_, 0, 0, 0, 600'000'000), 0);
   std::atomic<uint32_t> result = 0;
   std::jthread sender([&] { result = Send(std::string(32 << 20, 'a')); });
-  heard_.Next(1);  // a time-out before the first byte would cut nothing
+  heard_.Next(1);  // a time-out before the first byte wouldn't break the frame
   ASSERT_TRUE(AwaitWaiter("KroYnWsSend"));
   ASSERT_TRUE(PassTimeUntil(10min, [&] { return result != 0; }));
   EXPECT_EQ(result, 0x80559f0b);
