@@ -46,7 +46,7 @@ class [[nodiscard]] ContextCall {
     }
   }
 
-  // Returns whether the call can use the context. If it can't, it returns error().
+  // Returns whether the call can use the context. If it can't, it must return error().
   explicit operator bool() const { return context_ != nullptr; }
   int32_t error() const { return error_; }
   Context& operator*() const { return *context_; }
