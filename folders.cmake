@@ -1,5 +1,5 @@
-# The folders of src/ in the order of building: a folder uses only folders above it. tests/ has the
-# same ones.
+# The folders of src/. Each folder uses only those above it. tests/ has the same folders, except a few that
+# are tested through the folders that use them.
 set(RYX_FOLDERS
     base
     platform
@@ -64,7 +64,7 @@ set(RYX_FOLDERS
     shell/ryx_core/libbym
     shell/ryx_core)
 
-# A few are tested through the folders that use them, and have none in tests/.
+# Adds those of these folders that exist below the current one, which is src/ or tests/.
 function(add_ryx_folders)
   foreach(folder IN LISTS RYX_FOLDERS)
     file(GLOB exists CONFIGURE_DEPENDS ${folder}/CMakeLists.txt)

@@ -4,7 +4,7 @@ trap 'exit 130' INT  # otherwise a Ctrl-C during a $(command) may end only that 
 
 trap '[[ $? == 0 ]] || explain_failure >&2' EXIT
 
-# Names causes of a failure that the messages of the failed program often don't tell.
+# Prints causes of a failure that the failed program's own messages often don't mention.
 explain_failure() {
   if [[ $(df --output=avail . | tail -n 1) -le 10000 ]]; then
     echo "The disk is full. Free some space and try again."
@@ -26,7 +26,8 @@ usage() {
 }
 
 # take_device FOLDER: creates a device folder, if it doesn't exist yet, and sets RYX_DEVICE to it. Exits if
-# another program is running on that device. The lock lasts until the script and all that it starts have ended.
+# another program is running on that device. The lock lasts until the script and everything that it has started
+# have ended.
 take_device() {
   export RYX_DEVICE=$PWD/$1
   mkdir -p "$RYX_DEVICE"
@@ -35,8 +36,8 @@ take_device() {
   : >"$RYX_DEVICE/console"
 }
 
-# install_packages run|test: installs the missing packages of lab/packages. If this machine can't run
-# lab/network, exits before that.
+# install_packages COMMAND: installs those packages that are missing and that lab/packages lists for COMMAND or
+# for "run". If this machine can't run lab/network, exits before that.
 install_packages() {
   lab/network --check
   local command package missing=()
@@ -83,8 +84,8 @@ build() {
   local preset=$1
   shift
   echo "Building ${preset}"
-  # If the repository was copied or renamed, its build files name the old folder, so CMake starts afresh.
-  # That isn't necessary if the repository is only reached through a link.
+  # If the repository was copied or renamed, its build files contain the old path, so CMake starts afresh. The
+  # path is compared without links, because reaching the same folder through a link changes nothing.
   cd -P .
   local folder
   folder=$(sed 's/[$: ]/$&/g' <<<"$PWD/build/$preset/")  # as Ninja's files spell it

@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """main_processor.py COMMAND...: simulates the console's main processor.
 
-The core process runs while the main processor sleeps. COMMAND starts it, on the device that
+The core process runs while the main processor sleeps. COMMAND starts the process, on the device that
 RYX_DEVICE names. When the process requests a boot, the main processor boots, ends the process, and
 stays awake for a few seconds. Then it goes back to sleep, and COMMAND starts the process again.
 
@@ -71,7 +71,7 @@ def sleep(command, device):
     try:
         (device / "console").write_text(str(core.pid))  # for lab/world
         request = next_request(requests, seen, core)
-        # With the setting StandbyTestPattern = 4, the process also writes a "0" while it goes on.
+        # With the setting StandbyTestPattern = 4, the process also writes a "0" without ending.
         if request in ("", *LAST_WORDS) and ends(core, seconds=5):
             status = core.returncode if core.returncode >= 0 else 128 - core.returncode
             print(f"The core process has exited with status {status}.", flush=True)
