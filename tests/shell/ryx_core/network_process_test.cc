@@ -17,7 +17,7 @@ constexpr char kReady[] = "\n*** network ready. myaddr: 10.7.0.50 ***\n";
 constexpr char kObtaining[] = "6,AgAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA\n";
 // How the monitor's report ends when the console has got its address.
 constexpr char kObtained[] = "6,AwAAAAAAAAAxMC43LjAuNTAAAAAAAAAA\n";
-// How the monitor's report ends when the cable was pulled.
+// How the monitor's report ends when the cable has been unplugged.
 constexpr char kUnplugged[] = "6,AQAAABUhQYAAAAAAAAAAAAAAAAAAAAAA\n";
 
 class NetworkProcessTest : public testing::Test {
@@ -98,7 +98,7 @@ TEST_F(NetworkProcessTest, DeclinesAnAddressThatIsInUse) {
 }
 
 TEST_F(NetworkProcessTest, MovesItsAccessPointOutOfTheWay) {
-  // Plugged in later, so that the access point is there first.
+  // The cable is plugged in only after the access point has started.
   lab::Run("ip -n world link set srv0 down");
   Start(StaticEthernet("192.168.52.7"));
   EXPECT_THAT(Lease(), HasSubstr("lease of 192.168.52.2 obtained"));

@@ -123,14 +123,15 @@ TEST_F(ProcessTest, IsIdleWithoutItsStandardStreams) {
   ChildProcess process(RYX_CORE, [] {
     for (int descriptor : {0, 1, 2}) close(descriptor);
   });
-  // On a busy machine the start may not be over yet, so this repeats until two seconds were idle.
+  // On a busy machine the process may still be starting, so this repeats until it has been idle for
+  // two seconds.
   EXPECT_TRUE(Eventually([&] {
     const auto before = process.ProcessorTime();
     std::this_thread::sleep_for(2s);
     return (process.ProcessorTime() - before).count() <= 100;
   }));
 
-  // No file of the process may have taken the place of a standard stream.
+  // None of the files that the process has opened may have the number of a standard stream.
   for (int descriptor : {0, 1, 2}) {
     const std::string link =
         "/proc/" + std::to_string(process.pid()) + "/fd/" + std::to_string(descriptor);

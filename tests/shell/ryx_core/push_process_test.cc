@@ -31,7 +31,7 @@ class PushProcessTest : public testing::Test {
     ASSERT_EQ(service_.Await("bind").size(), 1u) << process_->output();
   }
 
-  // A sanitizer's finding would change the status.
+  // If a sanitizer has found something, the exit status is not 0.
   void TearDown() override {
     process_->Signal(SIGTERM);
     EXPECT_EQ(process_->Wait(), 0) << process_->output();
@@ -99,7 +99,7 @@ TEST_F(PushProcessTest, EveryRemoteDownloadBoots) {
   EXPECT_TRUE(Prints("[KroRyxCore] kroYnManagerHulOnlineId2UserId: 0x80550007\n"));
 }
 
-// This is how ./run starts the process, and what a person sees at the second terminal.
+// This starts the process as ./run does, and checks what a user sees in the second terminal.
 TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
   device_.emplace(SettingChanges{{"StandbyTestPattern", "4"}, {"StandbyTestDelay", "3600"}});
   process_.emplace("flock", [console = device_->folder() / "console"] {
@@ -113,7 +113,7 @@ TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
   EXPECT_EQ(lab::Run(LabFile("world") + " wake"),
             "Boot request, cause 2: companion device, user 0x10000001\n");
   EXPECT_EQ(device_->BootRequests(), kCanceled + "0\n2 01000010\n0\n");
-  device_->PassTime(2h);  // the standby test boots the main processor for no reason of its own
+  device_->PassTime(2h);  // until the standby test boots the main processor, without a cause
   EXPECT_TRUE(Prints("Boot request, cause 0: none. The main processor boots.\n"));
 }
 

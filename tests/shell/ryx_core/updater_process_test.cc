@@ -55,10 +55,10 @@ TEST_F(UpdaterProcessTest, ReportsItsChecksAndBootsTheMainProcessor) {
 }
 
 TEST_F(UpdaterProcessTest, AnnouncesItsFirstCheckInTheLocalMorning) {
-  constexpr time_t kMidnight = 1894662000;  // of 15 January 2030 in the sample's zone
+  constexpr time_t kMidnight = 1894662000;  // 2030-01-15 00:00 in the sample device's time zone
   const std::string conf = ReadFile(device.folder() / "device.conf");
   const struct {
-    int start, earliest, latest;  // hours from then
+    int start, earliest, latest;  // hours after midnight
   } kCases[] = {{3, 4, 6}, {5, 5, 6}, {6, 28, 30}};
   for (const auto& [start, earliest, latest] : kCases) {
     const time_t shift = kMidnight + start * 3600 - time(nullptr);

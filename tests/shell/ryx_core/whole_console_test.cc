@@ -61,7 +61,7 @@ class WholeConsoleTest : public testing::Test {
     Start(PROBED_CORE, [&] { dup2(its_end.get(), kHeapProbeDescriptor); });
   }
 
-  // Waits until the use of memory has not changed for a moment, and returns it.
+  // Waits until the process's use of memory stops changing, and returns it.
   HeapUse HeapsAtRest() const {
     HeapUse use = {};
     EXPECT_TRUE(Eventually([&] {
@@ -231,8 +231,8 @@ TEST_F(WholeConsoleTest, ComesBackAfterEveryKindOfLoss) {
   EXPECT_TRUE(Eventually([&] { return Count("task") <= threads && Count("fd") <= descriptors; }))
       << Count("task") << " threads after " << threads << ", " << Count("fd")
       << " descriptors after " << descriptors;
-  // A few bytes more are no leak: a block may contain a remainder that is too small for another
-  // block, and malloc makes new arenas when several threads need memory at once.
+  // A few more bytes don't mean a leak: a block may contain a remainder that is too small for
+  // another block, and malloc creates new arenas when several threads need memory at once.
   HeapUse now = {};
   EXPECT_GT(heaps.own_bytes, 0u);
   EXPECT_TRUE(Eventually([&] {
@@ -249,8 +249,8 @@ class HostileServiceTest : public WholeConsoleTest,
 
 TEST_P(HostileServiceTest, IsOutlived) {
   const std::string name = GetParam();
-  // These two answers tell who the user is. If they are wrong, the user may be signed out, and then
-  // no notification can come.
+  // The answers "token" and "info" identify the user. If they are wrong, the user may be signed
+  // out, and then no notification can arrive.
   const std::string excuse =
       name == "token" || name == "info" ? "SIGNED_OUT user 0x10000001" : "none at all";
   for (const char* fault : {"half", "empty", "huge", "wrong-types", "nulls", "status-500",
@@ -287,7 +287,8 @@ TEST_P(DamagedConfTest, CostsOnlyWhatDependsOnTheLine) {
     const std::string line(base::TakeUntil(&rest, '\n'));
     if (line.empty() || line.starts_with('#')) continue;
     const std::string name = line.substr(0, line.find(' '));
-    if (!missing && (name.ends_with("_secret") || name == "service_domain")) continue;  // any text
+    // Any text is valid in these lines, so they can be missing but not malformed.
+    if (!missing && (name.ends_with("_secret") || name == "service_domain")) continue;
     SCOPED_TRACE(name);
     WriteFile(device_.folder() / "device.conf",
               std::string(conf).replace(conf.find("\n" + line) + 1, line.size(),
@@ -357,7 +358,7 @@ TEST_F(WholeConsoleTest, DoesNotNeedAnybodyToReadItsLog) {
   const base::Descriptor companion(socket(AF_INET, SOCK_DGRAM, 0));
   SendAsCompanion(companion,
                   "WAKEUP * HTTP/1.1\nclient-type:i\nauth-type:R\nuser-credential:12345678\n");
-  // Boot requests of notifications that were still on their way may follow.
+  // The line needn't be the last one: notifications that were still on their way may cause more.
   EXPECT_TRUE(Eventually(
       [&] { return device_.BootRequests().find("\n2 01000010\n") != std::string::npos; }));
   EXPECT_LT(Stop(), kLongestStop);

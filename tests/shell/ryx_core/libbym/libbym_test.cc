@@ -27,7 +27,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::MatchesRegex;
 
-// Puts a pipe in the place of a standard stream. The destructor restores the stream.
+// Replaces a standard stream with a pipe. The destructor restores the stream.
 class StreamPipe {
  public:
   explicit StreamPipe(int stream) : stream_(stream), saved_(dup(stream)) {
@@ -48,8 +48,8 @@ class StreamPipe {
 
   int end() const { return end_; }
 
-  // Waits for the next line. If the other end is closed before the line ends, it returns what has
-  // come.
+  // Waits for the next line, and returns it. If the other end is closed before the line ends,
+  // returns what has arrived.
   std::string Line() {
     std::string line;
     for (char c = 0; c != '\n' && read(end_, &c, 1) == 1;) line += c;
@@ -181,7 +181,7 @@ TEST_F(MonitorChannel, WritesALineForEachReport) {
   const struct {
     int32_t type;
     std::string data;
-    std::string line;  // after the time
+    std::string line;  // without the time at its start
   } kCases[] = {
       {0, "f", "4,Zg=="},
       {1, "fo", "5,Zm8="},
