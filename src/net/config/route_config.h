@@ -24,8 +24,8 @@ int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 // Replaces the default route. Most callers set it only once for each address, so if that fails,
 // this call keeps trying for 40 ms.
 //
-// Some providers have a gateway outside the console's subnet. It can be reached all the same, but
-// only if `interface` says where.
+// Some providers have a gateway outside the console's subnet. It can be used only if `interface` is
+// the interface that leads to it.
 int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway,
                                     int32_t interface = KRO_NET_IF_ALL);
 int32_t kroNetConfigDelDefaultRoute();

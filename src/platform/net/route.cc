@@ -48,7 +48,7 @@ int32_t ReadNeighbors(std::vector<Route>* neighbors) {
             });
 }
 
-// Returns the index of the interface that has the address or, if `in_subnet`, whose subnet holds
+// Returns the index of the interface that has the address or, if `in_subnet`, whose subnet contains
 // it. Returns 0 if there is none.
 int32_t FindInterface(uint32_t address, bool in_subnet) {
   std::vector<ListedAddress> addresses;
@@ -60,7 +60,7 @@ int32_t FindInterface(uint32_t address, bool in_subnet) {
   return 0;
 }
 
-// Adds or deletes a route, as `type` says. `header` has what only that kind of request needs.
+// Adds or deletes a route, depending on `type`. `header` has what only that kind of request needs.
 // Returns -kNoProcess if no interface has the route's gateway as its own address.
 int32_t ChangeRoute(uint16_t type, const Route& route, rtmsg header, uint16_t flags) {
   header.rtm_family = AF_INET;
@@ -107,7 +107,7 @@ int32_t AddRoute(const Route& route) {
   header.rtm_protocol = RTPROT_STATIC;
   header.rtm_scope = (route.flags & kRouteGateway) != 0 ? RT_SCOPE_UNIVERSE : RT_SCOPE_LINK;
   header.rtm_type = RTN_UNICAST;
-  // Otherwise Linux refuses a gateway outside the subnet.
+  // Without RTNH_F_ONLINK, Linux refuses a gateway outside the subnet.
   const bool interface_is_known = route.interface_index != 0;
   if ((route.flags & kRouteGateway) != 0 && interface_is_known) header.rtm_flags = RTNH_F_ONLINK;
   return ChangeRoute(RTM_NEWROUTE, route, header, NLM_F_CREATE | NLM_F_EXCL);

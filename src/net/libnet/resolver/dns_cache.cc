@@ -47,7 +47,7 @@ void Cache::Store(KroNetInAddr server, const Question& question, int64_t now,
   if (lifetime == 0 || CostOf(reply) >= kBudget || Find(key) != entries_.end()) return;
   while (used_ + CostOf(reply) >= kBudget) Drop(std::prev(entries_.end()));
 
-  // The reply's age counts in whole seconds, rounded up.
+  // The reply's age is counted in whole seconds, rounded up.
   const int64_t good_until = now + (lifetime - 1) * 1'000'000;
   try {
     entries_.push_front({key, good_until, {reply.begin(), reply.end(), entries_.get_allocator()}});
@@ -58,8 +58,8 @@ void Cache::Store(KroNetInAddr server, const Question& question, int64_t now,
 }
 
 void Cache::Forget(KroNetInAddr address) {
-  // The address may stand anywhere in the reply. If a reply is dropped for nothing, that only costs
-  // one more query.
+  // The address may be anywhere in the reply. If a reply is dropped by mistake, that only costs one
+  // more query.
   const auto bytes = std::bit_cast<std::array<uint8_t, sizeof address>>(address);
   for (auto entry = entries_.begin(); entry != entries_.end();) {
     const auto next = std::next(entry);
@@ -89,7 +89,7 @@ void Cache::Clear() {
   avoided_ = {};
 }
 
-// Finds an entry, which then is the most recently used one.
+// Finds an entry, and makes it the most recently used one.
 Cache::Entries::iterator Cache::Find(const Key& key) {
   const auto entry = std::ranges::find(entries_, key, &Entry::key);
   if (entry != entries_.end()) entries_.splice(entries_.begin(), entries_, entry);

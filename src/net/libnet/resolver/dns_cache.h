@@ -1,12 +1,12 @@
-// Keeps replies of name servers, so that the same question need not be asked again. A reply is kept
-// for as long as all its records are valid, but never for more than an hour: a forged answer may
-// claim to be good for years. All replies together take up at most 4 KB. To make room, the least
-// recently used one is dropped.
+// Keeps replies of name servers, so that the same question doesn't have to be asked again. A reply
+// is kept for as long as all its records are valid, but never for more than an hour: a forged
+// answer may claim to be valid for years. All replies together take up at most 4 KB. To make room,
+// the least recently used one is dropped.
 //
-// It also remembers to which addresses nobody could connect lately.
+// It also remembers the addresses to which no connection was possible recently.
 //
-// Nothing here can fail: what can't be kept is simply asked for again. The caller takes care of the
-// locking.
+// Nothing here can fail: if a reply can't be kept, the question is simply asked again. The caller
+// does the locking.
 #pragma once
 
 #include <array>
@@ -32,7 +32,7 @@ class Cache {
   // `now` is a monotonic time in microseconds.
   std::span<const uint8_t> Fetch(KroNetInAddr server, const Question& question, int64_t now,
                                  std::span<uint8_t> buffer);
-  // Keeps a reply. If there is one to the same question already, that one stays.
+  // Keeps a reply. If there is already one to the same question, that one is kept instead.
   void Store(KroNetInAddr server, const Question& question, int64_t now,
              std::span<const uint8_t> reply);
   // Drops every reply that contains this address.
@@ -40,12 +40,13 @@ class Cache {
 
   // Remembers for ten minutes that an address can't be reached.
   void Avoid(KroNetInAddr address, int64_t now);
-  // Sorts a host's addresses: first those that can be reached as far as is known, then the others,
-  // beginning with the one that failed longest ago. So if none can be reached, they take turns.
+  // Sorts a host's addresses. Those that aren't known to be unreachable come first, followed by the
+  // others, beginning with the one that failed the longest time ago. If none can be reached, they
+  // therefore take turns.
   void PutAvoidedLast(std::span<KroNetInAddr> addresses, int64_t now) const;
 
-  // Drops everything. Called when the name servers change: this is then another network, in which
-  // other addresses can be reached.
+  // Drops everything. Called when the name servers change: the console is then in another network,
+  // where other addresses can be reached.
   void Clear();
 
  private:
@@ -75,7 +76,7 @@ class Cache {
   Entries entries_;
   size_t used_ = 0;
 
-  // A new one takes the place of the oldest.
+  // A new one replaces the oldest.
   std::array<Avoided, 16> avoided_;
 };
 

@@ -3,10 +3,10 @@
 //   header    id, flags, number of questions, of answers, of authorities, of additions (16 each)
 //   question  name, type (16), class (16)
 //   record    name, type (16), class (16), time to live (32), size of the data (16), data
-//   name      labels, each behind a byte with its length, and a zero byte at the end
+//   name      labels, each after a byte with its length, and a zero byte at the end
 //
-// In place of its end a name may have 16 bits of which the top two are set. The others say at which
-// byte of the message the name goes on.
+// Instead of its end, a name may have 16 bits of which the top two are set. The others are the
+// position in the message at which the name continues.
 #include "net/libnet/resolver/dns_message.h"
 
 #include <algorithm>
@@ -46,8 +46,8 @@ struct Record {
   std::span<const uint8_t> data;
 };
 
-// Reads the parts of a message in their order. The first failure is remembered, and what is read
-// from then on means nothing.
+// Reads the parts of a message in their order. The first failure is remembered, and everything that
+// is read after it is meaningless.
 class MessageReader {
  public:
   explicit MessageReader(std::span<const uint8_t> message) : message_(message), rest_(message) {}
@@ -75,7 +75,7 @@ class MessageReader {
  private:
   uint16_t Word() { return rest_.Big<uint16_t>(); }
 
-  // Leaves `reader` behind the name's zero byte or its first pointer.
+  // Leaves `reader` after the name's zero byte or its first pointer.
   Name ReadName(base::ByteReader* reader) {
     Name name;
     base::ByteReader elsewhere({});
@@ -139,7 +139,8 @@ Reply AnswerIn(const Record& record, MessageReader* reader) {
   return reply;
 }
 
-// Adds the other addresses of the same host. Nothing in the rest of the message spoils the answer.
+// Adds the other addresses of the same host. Errors in the rest of the message don't affect the
+// answer.
 Reply WithOtherAddresses(Reply answer, const Name& host, MessageReader* reader, int count) {
   for (int i = 0; i < count; ++i) {
     const Record record = reader->ReadRecord();
@@ -154,7 +155,7 @@ Reply WithOtherAddresses(Reply answer, const Name& host, MessageReader* reader, 
   return answer;
 }
 
-// Follows the aliases from the question's name on, in the order in which they stand.
+// Follows the aliases from the question's name on, in the order in which the reply has them.
 Reply ReadAnswers(MessageReader* reader, int count, const Question& question) {
   Name name = question.name;
   for (int i = 0; i < count && reader->error() == 0; ++i) {
@@ -236,7 +237,7 @@ uint32_t Lifetime(std::span<const uint8_t> message) {
   const int records = header.answers + header.authorities + header.additions;
   for (int i = 0; i < records && reader.error() == 0; ++i) {
     const uint32_t lifetime = reader.ReadRecord().lifetime;
-    // The number has a sign (RFC 2181), and a negative one counts as 0.
+    // The number has a sign (RFC 2181), and a negative one is treated as 0.
     shortest = std::min(shortest, lifetime >> 31 != 0 ? 0 : lifetime);
   }
   return reader.error() == 0 ? shortest : 0;

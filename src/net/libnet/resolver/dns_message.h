@@ -48,8 +48,8 @@ struct Reply {
   enum Kind {
     kAnswer,
     kDenial,         // there is no such name
-    kServerFailure,  // this server can't or won't answer, another one may
-    kTruncated,      // the reply was too long for UDP, and can be had over TCP
+    kServerFailure,  // this server can't or won't answer, but another one may
+    kTruncated,      // the reply was too long for UDP, but is available over TCP
     kCutShort,       // the reply ends inside a record, but doesn't say that it is truncated
     kUnusable,       // for another question, damaged, or without the record that was asked for
   };
@@ -60,7 +60,7 @@ struct Reply {
   Name host = {};                // the answer to a question of type kHostName
 };
 
-// Reads a reply that has come over `transport`, and judges whether it answers the question.
+// Reads a reply that has come over `transport`, and decides whether it answers the question.
 Reply ReadReply(std::span<const uint8_t> message, const Question& question, Transport transport);
 
 // Returns for how many seconds a reply is valid: the shortest time to live of all its records.

@@ -18,7 +18,7 @@ class Name {
   // kLongest, or one of its labels is empty or has more than 63 characters. One final dot is
   // allowed.
   static std::optional<Name> OfHost(std::string_view host);
-  // Returns the name by which the host of an address is asked for: "4.3.2.1.in-addr.arpa" for
+  // Returns the name with which a query asks for the host of an address: "4.3.2.1.in-addr.arpa" for
   // 1.2.3.4.
   static Name OfAddress(KroNetInAddr address);
 

@@ -61,7 +61,7 @@ void ___kro_net_ctl_set_dns() {
   for (std::string_view rest = text; !rest.empty();) {
     const std::string value(NameServerIn(base::TakeUntil(&rest, '\n')));
     if (value.empty()) continue;
-    // The first one counts, even if it is no IPv4 address: then there is no server.
+    // Only the first one is used. If it isn't an IPv4 address, there is no server.
     KroNetDnsInfo info = {};
     kroNetInetPton(KRO_NET_AF_INET, value.c_str(), &info.servers[0]);
     SetSystemServers(info);

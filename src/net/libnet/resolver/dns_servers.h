@@ -1,5 +1,5 @@
 // The one or two name servers that resolvers ask. The system's servers are set by DHCP, PPPoE or
-// network control; a program may set others that count instead (the override). `flags` is 0 in
+// network control; a program may set others that are used instead (the override). `flags` is 0 in
 // every call. Results: net/libnet/net_error.h.
 #pragma once
 
@@ -11,9 +11,9 @@ struct KroNetDnsInfo {
   KroNetInAddr servers[2];  // 0 for none
 };
 
-// Gives the name servers that count: the override if there is one, else the system's. Returns how
-// many there are. If the system's servers have changed since the last call, the DNS cache is
-// emptied.
+// Gives the name servers that are used: the override if there is one, and otherwise the system's.
+// Returns how many there are. If the system's servers have changed since the last call, the DNS
+// cache is emptied.
 int32_t kroNetGetDnsInfo(KroNetDnsInfo* info, int32_t flags);
 // Sets the override, or removes it if `info` is null.
 int32_t kroNetSetDnsInfo(const KroNetDnsInfo* info, int32_t flags);

@@ -30,7 +30,7 @@ int32_t Exchange::Send(KroNetInAddr server, Transport transport, const Query& qu
     return 0;
   }
   const int32_t sent = kroNetSend(socket(), bytes.data(), static_cast<uint32_t>(bytes.size()), 0);
-  // If there is no room for the datagram, it counts as one that got lost.
+  // If there is no room for the datagram, it is treated as lost.
   return sent >= 0 || sent == kWouldBlock ? 0 : sent;
 }
 

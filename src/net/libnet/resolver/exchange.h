@@ -18,8 +18,8 @@ class Exchange {
   // `name` becomes the name of the sockets, and must outlive this object.
   explicit Exchange(const char* name) : name_(name) {}
 
-  // Sends a query, which takes the place of the one before. If both go to the same server by UDP, a
-  // late reply to the earlier one still arrives.
+  // Sends a query, which replaces the one before. If both go to the same server by UDP, a late
+  // reply to the earlier one still arrives.
   int32_t Send(KroNetInAddr server, Transport transport, const Query& query);
 
   // Gives the next message, which stays valid until the next call, and returns 0. Returns
@@ -27,8 +27,8 @@ class Exchange {
   // as the connection is made.
   int32_t Receive(std::span<const uint8_t>* message);
 
-  // The socket to wait for before the next Receive: until it is writable while connecting() is
-  // true, until it is readable after that.
+  // The socket to wait for before the next Receive. While connecting() is true, wait until it is
+  // writable, and otherwise until it is readable.
   int32_t socket() const { return socket_.get(); }
   bool connecting() const { return unsent_ != 0; }
 
@@ -45,7 +45,7 @@ class Exchange {
   Socket socket_;
   KroNetInAddr server_ = 0;
   bool stream_ = false;
-  size_t unsent_ = 0;    // over TCP: how much of the buffer is a query that is to be sent
+  size_t unsent_ = 0;    // over TCP: how much of the buffer is a query that isn't sent yet
   size_t received_ = 0;  // over TCP: how much of the buffer is the beginning of a message
   std::array<uint8_t, kPrefix + kLargestMessage> buffer_;
 };

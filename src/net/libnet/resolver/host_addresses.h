@@ -27,10 +27,11 @@ class HostAddresses {
   // Called only if the current address isn't the last.
   void GoToNext() { ++current_; }
 
-  // While the result lives, the calling thread waits for the current address only as long as it
-  // makes sense while there is another one to try. At the last address there is no such limit.
+  // While the returned object exists, the calling thread waits for the current address for at most
+  // five seconds, because there is another one to try. At the last address, there is no such limit.
   [[nodiscard]] platform::WaitLimit LimitConnect() const { return Limit(std::chrono::seconds(5)); }
-  // The same for a TLS handshake, which can take a busy server longer.
+  // Sets such a limit for a TLS handshake. It is longer, because a busy server can need more time
+  // for that.
   [[nodiscard]] platform::WaitLimit LimitHandshake() const {
     return Limit(std::chrono::seconds(15));
   }

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int32_t kTcpTimeout = 6'000'000;
 
-// Which server has settled the last lookup. The next lookup asks it first.
+// The server that has settled the last lookup. The next lookup asks it first.
 int32_t first_server GUARDED_BY(library_lock) = 0;
 uint16_t last_query_id GUARDED_BY(library_lock) = 0;
 
@@ -157,7 +157,7 @@ Lookup::Outcome Lookup::Judge(Reply reply) {
   return Outcome::kWaiting;
 }
 
-// After a failure of the socket.
+// Decides what to do after a failure of the socket.
 Lookup::Outcome Lookup::Fail(int32_t error) {
   result_ = error;
   if (over_tcp()) return Outcome::kTcpFailed;

@@ -1,10 +1,10 @@
-// Asks the name servers one question, until there is an answer or the patience is over. No call
-// waits: the owner waits until the exchange's socket is ready or time_left() has passed, and then
-// calls Advance.
+// Asks the name servers one question, until there is an answer or the time allowed by `Patience` is
+// over. No call waits: the owner waits until the exchange's socket is ready or time_left() has
+// passed, and then calls Advance.
 //
 // The servers are tried in turn, each for a limited time, round after round (patience.h). A reply
 // that can't be used doesn't end a server's turn, because anybody may have sent it. After a
-// truncated reply the lookup goes on over TCP. If TCP fails, it returns to UDP for good.
+// truncated reply, the lookup continues over TCP. If TCP fails, it returns to UDP permanently.
 #pragma once
 
 #include <cstdint>
@@ -26,8 +26,8 @@ inline bool IsForHostName(Destination destination) {
   return std::holds_alternative<std::span<char>>(destination);
 }
 
-// Writes an answer to its destination. Returns kResolverNoRoom if the host name doesn't fit, else
-// 0.
+// Writes an answer to its destination. Returns kResolverNoRoom if the host name doesn't fit, and
+// otherwise 0.
 int32_t Deliver(const Reply& answer, Destination destination);
 
 class Lookup {
@@ -35,10 +35,10 @@ class Lookup {
   // `socket_name` must outlive the lookup.
   Lookup(const Name& name, Destination destination, Patience patience, const char* socket_name);
 
-  // Looks into the cache, or sends the first query. Called once.
+  // Takes the answer from the cache, or sends the first query. Called once.
   void Begin() REQUIRES(library_lock);
-  // Reads one message if one has arrived, or goes on to the next server if the time is over. It may
-  // be called at any moment, and changes nothing if neither is so.
+  // Reads one message if one has arrived, or continues with the next server if the time is over. It
+  // may be called at any moment, and changes nothing if neither is the case.
   void Advance() REQUIRES(library_lock);
 
   bool ended() const { return ended_; }
@@ -78,7 +78,7 @@ class Lookup {
   int64_t round_ = 0;
   int64_t deadline_ = 0;
   Transport transport_ = Transport::kUdp;
-  int64_t tcp_credit_ = 0;  // the time-outs of all attempts since the lookup has turned to TCP
+  int64_t tcp_credit_ = 0;  // the time-outs of all attempts since the lookup switched to TCP
   bool was_refused_ = false;
 
   bool ended_ = false;

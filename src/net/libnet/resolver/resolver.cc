@@ -53,7 +53,7 @@ std::optional<Reply> KnownHost(KroNetInAddr address) {
 
 bool IsBlocking(int32_t flags) { return (flags & KRO_NET_RESOLVER_ASYNC) == 0; }
 
-// `found` points to what the lookup fills.
+// `found` is where the lookup writes one address, or all of them.
 int32_t StartNtoa(int32_t resolver, const char* host, auto* found, int32_t timeout, int32_t retries,
                   int32_t flags) {
   constexpr int32_t kFlags = KRO_NET_RESOLVER_ASYNC | KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS;

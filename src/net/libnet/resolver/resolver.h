@@ -9,8 +9,8 @@
 #include "net/libnet/resolver/host_addresses.h"
 
 enum KroNetResolverFlag : int32_t {
-  // The start returns at once. The caller adds the resolver to an epoll set, and the lookup makes
-  // progress while somebody waits in that set. The place for the answer must exist until the
+  // The start returns immediately. The caller adds the resolver to an epoll set, and the lookup
+  // makes progress while somebody waits in that set. The place for the answer must exist until the
   // lookup has ended.
   KRO_NET_RESOLVER_ASYNC = 0x1,
   // The name servers are asked even for a host like "10.0.0.1", which is an address already.
@@ -23,8 +23,8 @@ enum KroNetResolverAbortFlag : int32_t {
   KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION = 0x2,
 };
 
-// Makes a resolver and returns its id. `pool` is the named pool in which it lives
-// (net/libnet/pool.h), `name` has at most 31 characters, and `flags` is 0.
+// Creates a resolver and returns its id. `pool` is the named pool that holds it
+// (net/libnet/pool.h), `name` may have at most 31 characters, and `flags` must be 0.
 int32_t kroNetResolverCreate(const char* name, int32_t pool, int32_t flags);
 // Deletes a resolver. Returns net::kResolverBusy while it has a lookup running.
 int32_t kroNetResolverDestroy(int32_t resolver);
@@ -48,11 +48,11 @@ int32_t kroNetResolverStartAton6(int32_t resolver, const void* address, char* ho
                                  int32_t host_size, int32_t timeout, int32_t retries,
                                  int32_t flags);
 
-// Tells the result of the last lookup: 0 or an error. While a lookup runs, that is 0.
+// Gives the result of the last lookup: 0 or an error. While a lookup runs, that is 0.
 int32_t kroNetResolverGetError(int32_t resolver, int32_t* result);
 
-// Ends the lookup that runs, which returns net::kAborted. Any thread may call it. `flags` say
-// whether the next lookup ends too (KroNetResolverAbortFlag).
+// Ends the running lookup, which returns net::kAborted. Any thread may call it. `flags` can make it
+// end the next lookup too (KroNetResolverAbortFlag).
 int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 
 namespace net {
@@ -61,16 +61,16 @@ namespace net {
 int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* addresses, int32_t timeout,
                       int32_t retries, int32_t flags);
 
-// Drops an address from the DNS cache, so that the next lookup asks the name servers again. Called
-// by those who can't be sure that they have found the right server at an address that a lookup has
-// given them: it may be forged or out of date.
+// Drops an address from the DNS cache, so that the next lookup asks the name servers again. Call
+// this if you can't be sure that the right server is at an address from a lookup: the address may
+// be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
 
-// Does the same for an address at which no server could be reached. For ten minutes, lookups then
-// prefer the other addresses of its host.
+// Drops an address from the DNS cache because no server could be reached there. For ten minutes,
+// lookups then prefer the other addresses of its host.
 void AvoidAddress(KroNetInAddr address);
 
-// Moves an asynchronous lookup on. The wait of an epoll set calls it for each event that has
+// Continues an asynchronous lookup. The wait of an epoll set calls it for each event that has
 // KRO_NET_EPOLLDESCID. Returns true while the lookup isn't finished; the caller of the wait then
 // doesn't get the event. Takes the library lock.
 bool libnet_resolver_descriptor_cb(const KroNetEpollEvent& event);

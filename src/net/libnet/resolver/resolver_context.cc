@@ -94,7 +94,8 @@ int32_t ResolverContext::Await() {
   return lookup_->result();
 }
 
-// Makes the id report when the lookup can go on. After an answer from the cache that is at once.
+// Makes the id report an event when the lookup can continue. After an answer from the cache, it
+// does so immediately.
 int32_t ResolverContext::Watch() {
   watching_ = true;
   return FromPlatform(

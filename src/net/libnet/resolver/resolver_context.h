@@ -12,13 +12,13 @@
 
 namespace net::dns {
 
-// What a start asks for.
+// What a lookup is started with.
 struct Request {
   Name name;
   Destination destination;
   Patience patience;
   bool blocking;
-  std::optional<Reply> known_answer;  // given if no name server need be asked
+  std::optional<Reply> known_answer;  // set if no name server has to be asked
 };
 
 class ResolverContext {
@@ -28,13 +28,13 @@ class ResolverContext {
   // `id` comes from platform::OpenResolverId.
   ResolverContext(Socket id, std::string_view name);
 
-  // Starts a lookup. A blocking one returns when the lookup has ended, and gives the lock back
-  // while it waits.
+  // Starts a lookup. A blocking one returns when the lookup has ended, and releases the lock while
+  // it waits.
   int32_t Start(const Request& request) REQUIRES(library_lock);
-  // Moves an asynchronous lookup on, after an event of the id. Returns true while the lookup isn't
+  // Continues an asynchronous lookup, after an event of the id. Returns true while the lookup isn't
   // finished.
   bool Advance() REQUIRES(library_lock);
-  // Ends the lookup that runs. `flags` say whether the next one ends too (KroNetResolverAbortFlag).
+  // Ends the running lookup. `flags` can make it end the next one too (KroNetResolverAbortFlag).
   int32_t Abort(int32_t flags) REQUIRES(library_lock);
 
   // True while a lookup runs. The context must then not be destroyed: another thread may be using
@@ -54,8 +54,8 @@ class ResolverContext {
   int32_t kept_aborts_ = 0;  // the flags of aborts that wait for a start
 
   std::optional<Lookup> lookup_;
-  bool watching_ = false;  // the lookup is asynchronous: events of the id move it on
-  // The epoll set in which blocking lookups wait. The first one makes it. A wait for the socket
+  bool watching_ = false;  // the lookup is asynchronous: events of the id continue it
+  // The epoll set in which blocking lookups wait. The first one creates it. A wait for the socket
   // alone would miss an abort that comes just before it; an epoll set remembers the abort.
   Socket waiting_set_;
   bool aborted_ = false;

@@ -1,4 +1,4 @@
-// DNS messages put together byte by byte, without the code under test.
+// Builds DNS messages byte by byte, without the code under test.
 #pragma once
 
 #include <cstdint>
@@ -45,7 +45,7 @@ inline std::string Record(const std::string& owner, int type, const std::string&
          data;
 }
 
-// A record that says that the asked name has the address 1.2.3.`last`.
+// Returns a record with the address 1.2.3.`last` for the name in the question.
 inline std::string Address(char last = 4, uint32_t ttl = 0) {
   return Record(kAskedName, kA, "\1\2\3"s + last, ttl);
 }

@@ -26,7 +26,7 @@ Reply Read(const std::string& message, const Question& question = kQuestion,
   return ReadReply(Bytes(message), question, transport);
 }
 
-// With pointers into the question and into the data of a record.
+// A reply with pointers into the question and into the data of a record.
 const std::string kChain = Answering({
     Record(kAskedName, kCname, "\6second\xc0\x10", 60),
     Record(Labels("other.lab"), kA, "\5\5\5\5", 50),
@@ -156,7 +156,7 @@ TEST(DnsMessage, SurvivesRandomDamage) {
     const bool reverse = i % 4 == 0;
     std::string message = reverse ? kHostAnswer : kChain;
     for (int damages = 1 + random() % 4; damages > 0; --damages) {
-      // Pointers and short labels lead further than any other bytes.
+      // Pointers and short labels get further into the code than any other bytes.
       const size_t choices[] = {random(), 0xc0, random() % message.size(), random() % 8};
       message[random() % message.size()] = static_cast<char>(choices[random() % 4]);
     }

@@ -1,4 +1,4 @@
-// Against a real name server.
+// Tests resolvers with a real name server.
 #include <gtest/gtest.h>
 #include <sys/prctl.h>
 
@@ -35,7 +35,7 @@ class DnsmasqTest : public EitherWayFixture {
     UseServers(1);
   }
 
-  // How often the server was asked for the host's address so far.
+  // Returns how often the server was asked for the host's address so far.
   int Queries(const std::string& host) {
     const std::string mark = "mark" + std::to_string(++marks_) + ".lab";
     EXPECT_EQ(Resolve(mark), "804101e6");

@@ -1,4 +1,4 @@
-// The way of a lookup round servers that misbehave.
+// Tests which servers a lookup asks, and in which order, if some of them misbehave.
 #include <gtest/gtest.h>
 
 #include <chrono>

@@ -1,4 +1,4 @@
-// Resolvers from their creation to their end, and other threads in between.
+// Tests resolvers from their creation to their end, with other threads in between.
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -31,7 +31,7 @@ class ResolverTest : public ResolverFixture {
     return Code(kroNetResolverStartAton(resolver_, &loopback, host, sizeof host, 0, 0, 0));
   }
 
-  // Moves the lookup on until its socket is a stream that tries to connect.
+  // Continues the lookup until its socket is a stream that tries to connect.
   void AwaitConnecting() {
     for (;;) {
       ASSERT_EQ(NextEvent(1000), 0u);

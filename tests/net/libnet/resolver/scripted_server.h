@@ -1,4 +1,5 @@
-// A name server at 127.0.0.x, by UDP and TCP, that does with each query what the test says.
+// A name server at 127.0.0.x, over UDP and TCP. For each query, it does what the test's script
+// says.
 #pragma once
 
 #include <arpa/inet.h>
@@ -56,7 +57,7 @@ class ScriptedServer {
  public:
   using Script = std::function<void(const ServedQuery&)>;
 
-  // The script runs on a thread of the server's.
+  // The script runs on one of the server's threads.
   ScriptedServer(uint8_t number, QueryLog* log, Script script, bool with_tcp = true)
       : number_(number),
         log_(log),
