@@ -39,8 +39,8 @@ class ValueReader {
   int32_t result_ = 0;
 };
 
-// Registers a download of system software unless one of the engine's own is as new. One whose
-// version can't be read doesn't count.
+// Registers a download of system software, unless the transfer engine already has one that is at
+// least as new. Downloads whose version can't be read are ignored.
 int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   std::vector<KroDrebQueryTaskResult> tasks;
   if (const int32_t result = ListSystemUpdates(&tasks)) return result;
@@ -57,8 +57,8 @@ int32_t RegisterVog(const DownloadTask& task, KroDrebTaskId* held) {
   return RegisterTask();
 }
 
-// Whether the patch is newer than one that the engine holds. If the version of that can't be read,
-// it isn't.
+// Returns whether the patch is newer than one that the transfer engine already has, or false if the
+// version of that one can't be read.
 bool IsNewerPatch(const DownloadTask& task, KroDrebTaskId held) {
   const DiskHold disk(kModuleName);
   ValueReader read(held);
@@ -66,8 +66,8 @@ bool IsNewerPatch(const DownloadTask& task, KroDrebTaskId held) {
   return read.result() == 0 && version && PatchVersionNumber(task.download_patch_version) > version;
 }
 
-// Registers a download of a patch if it is newer than all that the engine holds for the same
-// content.
+// Registers a download of a patch if it is newer than every patch that the transfer engine already
+// has for the same content.
 int32_t RegisterPatch(const DownloadTask& task) {
   if (task.total_size() == 0) return kBadArgument;
   KroDrebTaskId held = KRO_DREB_INVALID_TASK_ID;

@@ -24,11 +24,11 @@ constexpr KroDrebTaskRunState kComplete = 7;
 // Boots the main processor to register a download, whatever downloads the engine already holds.
 int32_t RegisterTask();
 
-// Boots the main processor to register `task`, unless the engine holds a download that is as new.
-// If `task` is system software, `held` becomes the id of the engine's download that is as new, or
-// else of its first one. Otherwise, and if there is none, it becomes -1. Returns kBadArgument for a
-// task without items, for a patch of 0 bytes, and for a task that is neither a patch nor system
-// software.
+// Boots the main processor to register `task`, unless the engine already holds a download that is
+// at least as new. If `task` is system software, `held` becomes the id of that download, or of the
+// engine's first one if none is new enough. If the engine has no such download, or if `task` is a
+// patch, it becomes -1. Returns kBadArgument for a task without items, for a patch of 0 bytes, and
+// for a task that is neither a patch nor system software.
 int32_t RegisterIfNewer(const DownloadTask& task, KroDrebTaskId* held);
 
 // Gives the engine's downloads of system software by id, but not more than eight.

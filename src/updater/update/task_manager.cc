@@ -24,8 +24,8 @@ bool Restore(const KroDrebQueryTaskResult& stored, TaskPhase phase, TaskQueue& q
   return true;
 }
 
-// Makes an update task of the engine's task if there is still something to do for it. Returns false
-// if the engine's task is useless.
+// Creates an update task for the transfer engine's task, if there is still something to do for it.
+// Returns false if the engine's task can't be used.
 bool TakeOver(const KroDrebQueryTaskResult& stored, uint32_t installed_version, TaskQueue& queue) {
   const KroDrebTaskRunState run_state = oru::TaskWord::RunState::Of(stored.param);
   if (run_state <= DrebWrapper::kTransferring) {

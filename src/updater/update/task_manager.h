@@ -19,8 +19,8 @@ class TaskManager {
   // on; the setting IduMode doesn't do it either.
   static constexpr bool IsIduMode() { return false; }
 
-  // Makes an update task of each system update that the transfer engine holds, and starts the
-  // worker. A task that can't be read is left out.
+  // Creates an update task for each system update that the transfer engine holds, and starts the
+  // worker. Skips tasks that can't be read.
   int32_t Initialize();
   void Finalize() { queue_.Shutdown(); }
 

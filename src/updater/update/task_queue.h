@@ -16,7 +16,7 @@
 
 namespace kro::Updater::Update {
 
-// Stands for the id of a task where there is none.
+// Used in place of a task's id if there is no task.
 constexpr int32_t kNoTask = -1;
 
 class TaskQueue {
