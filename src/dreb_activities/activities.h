@@ -1,6 +1,6 @@
-// Makes the activities, which do the work of the transfer engine's tasks. The engine itself knows
-// none of them. A program that starts its executors hands it this factory. The core process does
-// not, but lab/main_system does:
+// Creates the activities, which do the work of the transfer engine's tasks. The engine itself has
+// none. A program that starts the engine's executors passes this factory to it first. The core
+// process doesn't do that, but lab/main_system does:
 //
 //   manager->SetActivityFactory(oru::CreateActivity);
 //   manager->StartExecutors();

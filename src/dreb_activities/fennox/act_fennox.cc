@@ -15,7 +15,7 @@ namespace {
 
 constexpr int32_t kMostFailures = 5;
 constexpr int32_t kNetworkWaitS = 60;
-constexpr uint32_t kItemCount = 2;  // the game and its patch, though no patch is fetched here
+constexpr uint32_t kItemCount = 2;  // the game and its patch, although no patch is fetched here
 
 }  // namespace
 
@@ -47,7 +47,7 @@ int32_t OruActFennox::mainProcess() {
     return noRequeue(kBadData);
   }
   if (result = loadChunks(&cancel_); result < 0) return result;
-  restoreToDoList();  // after a failure the run goes on with what could be restored
+  restoreToDoList();  // after a failure, the run continues with what could be restored
   result = noRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
   if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
   if (result >= 0) result = reader_.SetHfsManifest(manifest);
@@ -58,8 +58,7 @@ int32_t OruActFennox::mainProcess() {
   return result < 0 ? result : kStopQuietly;
 }
 
-// Reads the values in a function of its own, because this thread can't store anything while
-// `values` lives.
+// This is a separate function because this thread can't store anything while `values` exists.
 int32_t OruActFennox::readParameters(orustring& manifest) {
   StoredValues values(task_.id());
   type_ = values.Get<OruFennoxType>(key::kFennoxType);
@@ -70,8 +69,8 @@ int32_t OruActFennox::readParameters(orustring& manifest) {
   return values.result();
 }
 
-// Gives the engine what the task has stored. A missing list is made anew. A list that can't be read
-// is left alone, because the game's wishes are still in it.
+// Restores the fennox engine from the task's stored parameters. A missing list is created again. A
+// list that can't be read stays as it is, because it still has what the game has asked for.
 int32_t OruActFennox::restoreToDoList() {
   uint64_t mask = 0;
   OruFennoxToDoList to_do;
@@ -139,8 +138,8 @@ int32_t OruActFennox::runPass() {
   }
 }
 
-// Tries once to fetch a chunk. If the transfer fails, the call counts that in `failures`, unless
-// the game runs, and returns 0.
+// Tries once to fetch a chunk. If the transfer fails, returns 0, and counts the failure in
+// `failures` unless the game is running.
 int32_t OruActFennox::fetch(const KroFennoxToDo& entry, Failures& failures) {
   int32_t result = 0;
   if (synced_[entry.chunk_id] != ORU_FENNOX_LOCUS_LOCAL_FAST) {
@@ -148,7 +147,7 @@ int32_t OruActFennox::fetch(const KroFennoxToDo& entry, Failures& failures) {
     bool brought_blocks = false;
     result = transferMissing(entry, brought_blocks);
     if (brought_blocks) failures.in_a_row = 0;
-    // The transfer was interrupted. runPass finds out why, and waits if it is a pause.
+    // The transfer was interrupted. runPass checks why, and waits if the task is suspended.
     if (result == kRunAnew || result == kCanceled) return 0;
   }
   if (result >= 0) {
@@ -176,7 +175,7 @@ int32_t OruActFennox::transferMissing(const KroFennoxToDo& entry, bool& brought_
   const int32_t result =
       OruFennoxUT::TransferChunk(entry, condition_, block_, context_, *progress_, calculator_);
   if (result >= 0) return result;
-  // This saves the blocks that have arrived. If it fails, they count as missing again.
+  // This saves the blocks that have arrived. If it fails, they are treated as missing again.
   context_.Flush();
   bitmap_.GetBits(after);
   brought_blocks = after > before;

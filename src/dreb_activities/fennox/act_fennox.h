@@ -1,10 +1,10 @@
 // Fetches the chunks that a game wants over the network, in the order of its to-do list. A task of
-// type ORU_FENNOX_TYPE_LOCAL fetches nothing: its run only answers the game's questions.
+// type ORU_FENNOX_TYPE_LOCAL fetches nothing: its run only answers the game's calls.
 //
 // The activity works in passes. A pass ends when nothing is left to fetch, when the run is
 // cancelled, and when the game wants other chunks. It also ends after five failures in a row while
-// the game isn't running, and then the run ends too, with the last failure. A pause doesn't count
-// as a failure, and neither does a connection that has brought at least a block before it broke.
+// the game isn't running. In that case, the run ends too, with the last failure. A suspension isn't
+// a failure, and neither is a connection that broke after at least one block had arrived.
 #pragma once
 
 #include <cstdint>
@@ -71,7 +71,7 @@ class OruActFennox final : public OruActFennoxBase,
   OruFennoxType type_ = ORU_FENNOX_TYPE_NONE;
   orustring source_;
   orustring destination_;
-  OruFennoxLocusList synced_;  // each chunk's locus after a power cut: 3 if it is safe on the disk
+  OruFennoxLocusList synced_;  // the loci that are still true after a power cut
 
   OruHttpReader http_{&condition_};
   OruMultipackageReader reader_{http_, ""};

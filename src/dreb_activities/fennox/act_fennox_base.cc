@@ -49,31 +49,31 @@ int32_t OruActFennoxBase::serve(IOruFennoxEtaCalculator& calculator) {
   int32_t result = 0;
   while (!OruUT::isShutdownRequested()) {
     condition_.Set(&RunFlags::modified, false);
-    // The engine stays published even if memory runs out, because the game still asks it.
+    // The task keeps the fennox engine even if memory runs out, because the game still calls it.
     result = frame::OrNoMemory(kNoMemory, [this] { return watch(); });
     if (!awaitNextWatch(result >= 0)) break;
   }
   return result;
 }
 
-// Waits until `watch` is to be called again. Returns false if the game isn't running. A shutdown
-// cancels the task, and that ends both waits.
+// Waits until it is time to call `watch` again. Returns false if the game isn't running. A shutdown
+// cancels the task, which ends both waits.
 bool OruActFennoxBase::awaitNextWatch(bool all_done) {
   if (all_done) {
     const RunFlags flags = condition_.Wait(
         platform::kNever, [](RunFlags now) { return !now.game_running || now.Interrupted(); });
     if (!flags.canceled && !flags.disc_ejected) return flags.game_running;
   }
-  // The cause that has ended this watch still stands and would end the next one at once. So the
-  // next one comes only after a pause.
+  // Whatever has ended this call of `watch` would end the next one immediately, so that comes only
+  // after a pause.
   const RunFlags flags = condition_.Wait(platform::After(kPause), [](RunFlags now) {
     return !now.game_running || now.modified || OruUT::isShutdownRequested();
   });
   return flags.game_running;
 }
 
-// Stores the loci with the task. The engine reports its changes one at a time, so they are stored
-// in the right order.
+// Stores the loci with the task. The fennox engine reports its changes one at a time, so they are
+// stored in the right order.
 void OruActFennoxBase::onChunkStatusChanged(const OruFennoxLocusList& status) {
   setValue(key::kFennoxEngineStatus, status);
 }

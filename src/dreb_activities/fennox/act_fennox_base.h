@@ -1,6 +1,7 @@
-// What the activities of play-while-installing tasks share: the title's engine
-// (dreb/fennox/fennox.h), the listeners to the game and the engine, and the loop that keeps the
-// engine published on the task. The game asks that engine, so the loop lasts as long as the game.
+// What the activities of play-while-installing tasks share: the title's fennox engine
+// (dreb/fennox/fennox.h), the listeners for the game and for that engine, and the loop during which
+// the task has the engine. The game calls the engine, so the loop lasts as long as the game is
+// running.
 #pragma once
 
 #include <chrono>
@@ -22,24 +23,24 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
 
   explicit OruActFennoxBase(OruTaskFennox& task) : OruAct(task), fennox_task_(task) {}
 
-  // Begins to listen to the game and to the engine.
+  // Begins to listen to the game and to the fennox engine.
   int32_t preProcess() override;
   // Ends what preProcess has begun, so no notice arrives while the object is destroyed.
   void postProcess() override;
   void onCancelled() override;
 
-  // Does all that there is to do now. `serve` calls this again and again. After a success it first
-  // waits until something has changed (RunFlags::Interrupted).
+  // Does everything that there is to do at the moment. `serve` calls this repeatedly: after a
+  // success, it first waits until something has changed (RunFlags::Interrupted).
   virtual int32_t watch() = 0;
-  // Called when the game has changed its to-do list or its languages. `stored` tells whether the
-  // change could be stored with the task.
+  // Called when the game has changed its to-do list or its languages. `stored` is false if the
+  // change couldn't be stored with the task.
   virtual void onWishesChanged(bool stored) = 0;
   void onInstallSpeedChanged(int32_t speed) override;
 
-  // Loads the installed package's chunks into `resolver_` and the engine.
+  // Loads the installed package's chunks into `resolver_` and the fennox engine.
   int32_t loadChunks(const OruCancel* cancel);
-  // Publishes the engine and calls `watch` until the game isn't running or the engine shuts down.
-  // Returns the result of the last `watch`.
+  // Sets the fennox engine in the task, and calls `watch` until the game isn't running or the
+  // transfer engine shuts down. Returns the result of the last `watch`.
   int32_t serve(IOruFennoxEtaCalculator& calculator);
 
   OruTaskFennox& fennox_task_;

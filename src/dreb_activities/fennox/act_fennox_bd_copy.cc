@@ -105,16 +105,17 @@ int32_t OruActFennoxBdCopy::markIfWhole(uint16_t chunk_id) {
   return engine_.setLocusValue(chunk_id, ORU_FENNOX_LOCUS_LOCAL_FAST);
 }
 
-// Saves the blocks and the chunks that are whole. After a failure the log lacks the last line;
-// there is no other sign of it.
+// Saves the marked blocks and the complete chunks. If that fails, the only sign is that the last
+// line is missing from the log.
 void OruActFennoxBdCopy::sync() {
   const auto log = [this](const char* step) {
     platform::Log("Task %08x : BD Copy %s\n", task_.id(), step);
   };
   log("Sync");
   if (!bitmap_.IsModified()) return log("No Sync");
-  // The package is opened only once in a run. So after a sync has failed, this run saves no block
-  // any more. Blocks that were lost must not count as copied, because nobody would copy them again.
+  // The package is opened only once in a run, so after a sync has failed, this run doesn't save any
+  // more blocks. Blocks that were lost must not be marked as copied, because nobody would copy them
+  // again.
   if (!package_.CanSeek() && package_.OpenLocalFile(package_path_.c_str()) < 0) return;
   if (enabler_.Flush() < 0) return;
   if (synced_changed_ && setValue(key::kFennoxAppStatus, synced_) < 0) return;

@@ -1,9 +1,9 @@
 // Follows the copy of a game from its disc. The activity copies nothing itself. The disc copy marks
 // the blocks that it has copied in its own bitmap (dreb/bdcopy/bd_copy_bitmap.h). The activity
-// reads that once a second, marks the same blocks in the installed package's bitmap, and tells the
-// game of each chunk that is whole.
+// reads that once a second, marks the same blocks in the installed package's bitmap, and reports
+// each complete chunk to the game.
 //
-// On this processor nothing copies discs, so no such task is ever made here.
+// On this processor nothing copies discs, so no such task is ever created here.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // The activity of an emulated installation. It transfers nothing, and waits until it is cancelled.
 //
-// It needs an engine that somebody else has published on the task. On this processor nobody does
-// that, so every run ends with kFailed.
+// The task must already have a fennox engine (OruTaskFennox::setFennox). On this processor nobody
+// sets one, so every run ends with kFailed.
 #pragma once
 
 #include <cstdint>

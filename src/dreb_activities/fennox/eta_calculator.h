@@ -1,5 +1,5 @@
-// Tells a game how much of some chunks is there, and how long the rest will take ("ETA" is the
-// estimated time of arrival). The game may ask from any thread.
+// Calculates for a game how much of some chunks is installed, and how long the rest will take
+// ("ETA" is the estimated time of arrival). The game may call it from any thread.
 #pragma once
 
 #include <atomic>
@@ -14,7 +14,7 @@ namespace oru {
 
 class EtaCalculator : public IOruFennoxEtaCalculator {
  public:
-  // The engine, the table and the bitmap outlive the calculator.
+  // The fennox engine, the table and the bitmap have to outlive the calculator.
   EtaCalculator(const OruFennox& engine, const OruFennoxChunkResolver& resolver,
                 const OruFennoxBitmap& bitmap, uint64_t bytes_per_second)
       : bytes_per_second_(bytes_per_second),
@@ -26,8 +26,8 @@ class EtaCalculator : public IOruFennoxEtaCalculator {
                             uint64_t& total) override;
   int32_t GetTransferStatusInToDoList(const OruFennoxIdList& ids, uint64_t& installed,
                                       uint64_t& total) override;
-  // Gives the seconds until the chunks are there. A chunk that isn't in the to-do list doesn't
-  // count. The answer is INT64_MAX while the rate is 0.
+  // Gives the seconds until the chunks are installed. Chunks that aren't on the to-do list are
+  // ignored. Gives INT64_MAX while the rate is 0.
   int32_t CalculateEta(const OruFennoxIdList& ids, int64_t& seconds) override;
 
  protected:
@@ -39,8 +39,8 @@ class EtaCalculator : public IOruFennoxEtaCalculator {
   const OruFennoxBitmap& bitmap_;
 };
 
-// Measures the rate itself: the average since the first sample of the transfer. The samples come
-// from one thread, and are passed on to `next`.
+// Uses the average rate since the first progress sample of the transfer. The samples come from one
+// thread, and are passed on to `next`.
 class MeasuringEtaCalculator : public EtaCalculator, public IOruTaskProgressListener {
  public:
   MeasuringEtaCalculator(const OruFennox& engine, const OruFennoxChunkResolver& resolver,

@@ -1,5 +1,5 @@
-// The flags that notices set for one run of a play-while-installing task, and the run's way to wait
-// for them. All calls may be made from any thread.
+// The flags that notices set for one run of a play-while-installing task. The run can wait for a
+// change of them. All calls may be made from any thread.
 #pragma once
 
 #include "base/mutex.h"
@@ -12,16 +12,16 @@ struct RunFlags {
   bool canceled = false;      // stays set
   bool disc_ejected = false;  // stays set
   bool suspended = false;
-  bool modified = false;  // the game wants other chunks than when the pass began
+  bool modified = false;  // the game has asked for other chunks since the pass began
   bool game_running = false;
   bool game_suspended = false;
 
-  // Whether a transfer that is under way has to stop.
+  // Returns whether a running transfer has to stop.
   bool Interrupted() const { return canceled || disc_ejected || suspended || modified; }
 };
 
-// The object is also a token for the run's transfers: it stops them at the next block when one of
-// these flags interrupts the run. It never breaks off a request.
+// The object is also the cancel token of the run's transfers: it stops them at the next block when
+// one of these flags interrupts the run. It never aborts a request.
 class RunCondition : public OruCancel {
  public:
   RunFlags Get() const {
@@ -35,15 +35,15 @@ class RunCondition : public OruCancel {
     flags_.*flag = value;
     changed_.NotifyAll();
   }
-  // Sets a flag if `is_so()` returns true. A run begins with this, to learn what was the case
-  // before it listened to the notices. `is_so` is called under the mutex, so that a notice which
-  // says the opposite can't come between the answer and the flag.
+  // Sets a flag if `is_so()` returns true. A run begins with this, because it has missed the
+  // notices that came before it listened. `is_so` is called under the mutex, so that no contrary
+  // notice can come between its answer and the change of the flag.
   void SetIf(bool RunFlags::*flag, auto is_so) {
     base::Lock hold(mutex_);
     if (is_so()) flags_.*flag = true;
   }
 
-  // Waits until `done(flags)` returns true or the deadline has passed. Returns the flags of that
+  // Waits until `done(flags)` returns true or the deadline has passed. Returns the flags at that
   // moment.
   RunFlags Wait(platform::Deadline deadline, auto done) {
     base::Lock hold(mutex_);

@@ -1,4 +1,4 @@
-// Passes the install speed that a game wants on to the speed handler.
+// Passes the install speed that a game has asked for to the speed handler.
 #pragma once
 
 #include <cstdint>

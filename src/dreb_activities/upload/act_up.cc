@@ -19,8 +19,9 @@ using kro::Json::Value;
 constexpr uint32_t kPieceSize = 65536;
 constexpr int32_t kNetworkWaitSeconds = 60;
 
-// Returns after how many bytes the count is stored. Each time it is forced to the disk, so an
-// upload stores it only about a hundred times.
+// Returns the number of bytes after which the progress is stored again: a hundredth of the upload,
+// but at least 1 MiB and at most 8 MiB. Storing it more often would be slow, because it is forced
+// to the disk each time.
 uint64_t CheckpointStep(uint64_t total) {
   return std::clamp<uint64_t>(total / 100, 1 << 20, 8 << 20);
 }

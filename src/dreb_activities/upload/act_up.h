@@ -1,7 +1,7 @@
 // What all uploads share: reading the parameter file, and sending files in pieces. Every run begins
-// with the first byte. The count that is stored on the way is only there to be shown.
+// with the first byte. The progress that is stored during a run is only for display.
 //
-// The parameter file lies in the task's folder. Only its first element is used:
+// The parameter file is in the task's folder. Only its first element is used:
 //
 //   {"meta": [{"NAME": "TEXT", ...}, ...]}
 #pragma once
@@ -25,10 +25,10 @@ class OruActUp : public OruAct {
   static constexpr KroDrebTaskRunState kNotBegun = 0;
   static constexpr KroDrebTaskRunState kUploading = 5;
 
-  // The codes that getMetadata returns for a parameter file that it can read but not use.
+  // The codes that getMetadata returns if it can read the parameter file, but not use it.
   struct ParamFileErrors {
-    int32_t not_json;  // it isn't JSON. 0 stands for the parser's own code
-    int32_t no_meta;   // it has no "meta", or an element there is null
+    int32_t not_json;  // it isn't JSON; 0 means the parser's own code
+    int32_t no_meta;   // it has no "meta", or an element of that is null
   };
   // Sends a piece of a file to the service.
   using Sender = std::function<int32_t(const void* data, uint32_t size)>;
@@ -36,22 +36,24 @@ class OruActUp : public OruAct {
   int32_t preProcess() override;
   // Calls `run`. A failure never sends the task back to its queue.
   int32_t mainProcess() final;
-  // Makes the upload. May throw what the containers and the JSON library throw without memory.
+  // Makes the upload. If memory is short, it may throw whatever the containers and the JSON library
+  // throw.
   virtual int32_t run() = 0;
 
-  // Waits up to a minute until the console has an address.
+  // Waits until the console has an IP address, but for a minute at most.
   int32_t waitForNetwork();
   // Reads the parameter file and gives the first element of "meta". That is null if the list is
   // empty.
   int32_t getMetadata(const orustring& file_name, ParamFileErrors errors, kro::Json::Value& first);
 
-  // Begins to count. `total` is the size of all files of the upload.
+  // Starts the progress reports. `total` is the total size of the upload's files.
   void startTransfer(uint64_t total);
-  // Sends the next `size` bytes of `file`. The progress that is shown starts at 0 for each file.
+  // Sends the next `size` bytes of `file`. The reported progress starts at 0 for each file.
   int32_t sendFile(OruFileEx& file, uint64_t size, const Sender& send);
-  // Reports the rate and stores the total. Call it when the service has taken all files.
+  // Reports the average rate, and stores that everything was sent. Call it when the service has
+  // accepted all files.
   int32_t finishTransfer(KroDrebTaskSubType sub_type, KroDrebUploadService service);
-  // Returns the sample that says that `sent` bytes of the upload are sent.
+  // Returns the progress sample for `sent` bytes of the upload.
   OruTaskProgressEx sample(uint64_t sent) const { return {total_, sent, total_, sent, 0, 1}; }
 
  private:

@@ -41,12 +41,11 @@ int32_t OruActUpSavedata::run() {
   return result;
 }
 
-// Reads the values in a function of its own, because this thread can't store anything while
-// `values` lives.
+// This is a separate function because this thread can't store anything while `values` exists.
 int32_t OruActUpSavedata::readOrder(Order& order) const {
   const StoredValues values(task_.id());
   if (values.result() < 0) return kParamNotOpen;
-  int32_t sub_type = 0;  // only has to be there
+  int32_t sub_type = 0;  // not used, but has to exist
   int32_t result = values.Read(key::kSubType, sub_type);
   if (result >= 0) result = values.Read(key::kUserId, order.user_id);
   if (result >= 0) result = values.Read(key::kItemSource, order.data.path);
@@ -56,7 +55,7 @@ int32_t OruActUpSavedata::readOrder(Order& order) const {
 
 int32_t OruActUpSavedata::prepare(Order& order) {
   if (cancel_.IsCanceled()) return kCanceled;
-  KroYnId account;  // the signed request names it already, but the user must still have one
+  KroYnId account;  // not used, but the user must still have one
   int32_t result = waitForNetwork();
   if (result >= 0) result = kroYnManagerHulGetYnId(order.user_id, &account);
   if (result >= 0) result = getMetadata(order.param_file, {0, kBadArgument}, order.attributes);
@@ -73,8 +72,7 @@ int32_t OruActUpSavedata::upload(const Order& order) {
   startTransfer(order.icon.size + order.data.size);
   int32_t request = kroNetHttpXmlCreateTransaction();
   if (request < 0) return request;
-  // The token aborts the request. Otherwise a cancel would take two minutes if the service is
-  // silent.
+  // A cancel aborts the request. Otherwise it would take two minutes if the service doesn't answer.
   cancel_.AttachCancelCall(Abort, &request);
   const base::ScopeExit end_request([&] {
     cancel_.DetachCancelCall(Abort, &request);

@@ -1,11 +1,11 @@
 // Uploads a game's save data. The request consists of the "request_xml" and the "signature" from
 // the parameter file, then the icon if there is one, then the save file.
 //
-// The program that runs the executors has to start the client for that
+// The program that runs the executors has to start the client for these requests
 // (yn/savedata/savedata_upload.h).
 //
-// The task's run state is 5 from the start on, and stays so after a failure. It is 4 when the
-// service has taken the data. Then the task is finished.
+// The task's run state is 5 from the start, even after a failure. When the service has accepted the
+// data, it changes to 4, and the task is finished.
 #pragma once
 
 #include <cstdint>

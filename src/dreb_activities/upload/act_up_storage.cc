@@ -24,8 +24,8 @@ using AbstractStorage::StorageManager;
 
 constexpr KroDrebTaskRunState kUploaded = 6;
 
-// Checks that the file lies in the media folder: the rest of the partition must never be uploaded.
-// So the call resolves ".." in the path first.
+// Checks that the file is in the media folder, since the rest of the partition must never be
+// uploaded. It first resolves ".." in the path.
 int32_t toActualPath(orustring& path) {
   if (!path.starts_with('/') || OruUT::normalize(path) < 0) return kBadData;
   if (path.starts_with("/av_contents/")) path.insert(0, "/user");
@@ -43,7 +43,7 @@ int32_t OpenFolder(const MediaService& service, std::string_view album, const Me
   if (result >= 0) result = authorize(*storage);
   if (result >= 0) result = storage->GetItem(orustring(service.folder).append(album), item);
   if (result < 0) return result;
-  // The id that is given for an album may belong to a photo.
+  // The caller's album id may be that of a photo.
   if (item->GetType() != AbstractStorage::ItemType::kFolder) return AbstractStorage::kNoSuchItem;
   folder = std::static_pointer_cast<Folder>(item);
   return authorize(*folder);
@@ -54,8 +54,8 @@ int32_t OpenFolder(const MediaService& service, std::string_view album, const Me
 int32_t OruActUpStorage::run() {
   const KroDrebTaskRunState run_state = task_.getRunStatus();
   if (run_state == kNotBegun || run_state == kUploading) {
-    // If this can't be stored now, the task also couldn't store later that the file was uploaded.
-    // The next run would then upload it again.
+    // If this can't be stored now, the task probably couldn't store later that the file was
+    // uploaded either, and the next run would upload it again.
     int32_t result = setRunState(kUploading);
     if (result >= 0) result = waitForNetwork();
     if (result >= 0) result = uploadWithStorage();
@@ -69,7 +69,7 @@ int32_t OruActUpStorage::run() {
 }
 
 // Starts the storage manager and the service's storage, uploads, and ends both again. If one of
-// them was already started, it stays so.
+// them was already started, it isn't ended.
 int32_t OruActUpStorage::uploadWithStorage() {
   const auto failed = [](int32_t start) {
     return start < 0 && start != AbstractStorage::kConflict;
@@ -103,7 +103,7 @@ int32_t OruActUpStorage::upload() {
   if (result >= 0) result = newContent(order, attributes, content);
   if (result >= 0) result = send(order, *content);
   // This comes first, because it keeps the next run from uploading the file again. If somebody else
-  // has changed the run state meanwhile, it stays as it is.
+  // has changed the run state during the upload, it stays as it is.
   if (result >= 0 && task_.getRunStatus() == kUploading) result = setRunState(kUploaded);
   if (result < 0) return result;
 
@@ -114,8 +114,7 @@ int32_t OruActUpStorage::upload() {
   return setValue(key::kUploadedObjectId, id);
 }
 
-// Reads the values in a function of its own, because this thread can't store anything while
-// `values` lives.
+// This is a separate function because this thread can't store anything while `values` exists.
 int32_t OruActUpStorage::readOrder(Order& order) const {
   const StoredValues values(task_.id());
   int32_t result = values.result();
@@ -173,7 +172,7 @@ int32_t OruActUpStorage::send(const Order& order, Content& content) {
   // The file has grown while it was sent, so the service has only a part of it. Without Close the
   // request isn't complete, and the service drops the file.
   if (has_grown()) return kBadData;
-  // Only the close tells whether the service has taken it.
+  // Only the result of Close shows whether the service has accepted the file.
   return content.Close();
 }
 

@@ -1,8 +1,8 @@
 // Uploads a photo or a video from "/user/av_contents" to a media service, through the service's
-// storage (abstract_storage/item.h). Stores the id that the file gets there with the task.
+// storage (abstract_storage/item.h). Stores the file's id at the service with the task.
 //
-// The task's run state is 5 from the start on, and stays so after a failure. It is 6 when the
-// upload is done. Then the task stops without an error, and no later run sends anything.
+// The task's run state is 5 from the start, even after a failure. When the upload is done, it
+// changes to 6, and the task stops without an error. No later run sends anything.
 #pragma once
 
 #include <cstdint>
@@ -45,7 +45,7 @@ class OruActUpStorage final : public OruActUp {
   int32_t send(const Order& order, Content& content);
 
   const MediaService& service_;
-  std::stop_source stop_;  // breaks off what the storage does on the web
+  std::stop_source stop_;  // aborts the storage's web requests
 };
 
 }  // namespace oru

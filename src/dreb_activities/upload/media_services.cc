@@ -13,7 +13,7 @@ using AbstractStorage::Item;
 using AbstractStorage::Metadata;
 
 int32_t GetFacebookCredentials(const OruAct& activity, const OruCancel& cancel, Metadata& record) {
-  int32_t service = 0;  // only has to be there
+  int32_t service = 0;  // not used, but has to exist
   int32_t user_id = 0;
   orustring token;
   int32_t result = activity.getValue(key::kUploadService, service);

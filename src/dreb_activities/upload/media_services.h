@@ -14,10 +14,10 @@ namespace oru {
 struct MediaService {
   KroDrebUploadService id;
   AbstractStorage::ServiceType storage_type;
-  // The folder in the storage that uploads go to.
+  // The folder in the storage to which files are uploaded.
   const char* folder;
-  // Whether the parameter file of a task with sub type KRO_DREB_TASK_SUB_TYPE_MEDIA_1 may name an
-  // album in that folder ("album_id").
+  // Whether the parameter file of a task with sub type KRO_DREB_TASK_SUB_TYPE_MEDIA_1 may specify
+  // an album in that folder ("album_id").
   bool has_albums;
   // The texts in the parameter file that are sent with the file, under the same names.
   std::span<const char* const> texts;
@@ -25,17 +25,17 @@ struct MediaService {
   // Adds the credentials of the task's user to `record`.
   int32_t (*get_credentials)(const OruAct& activity, const OruCancel& cancel,
                              AbstractStorage::Metadata& record);
-  // Whether the storage asks the service for the folder. Then the storage and the folder need the
+  // Whether the storage asks the service for the folder. If so, the storage and the folder need the
   // credentials too.
   bool looks_folder_up;
-  // Whether a file that couldn't be sent to its end is closed. Otherwise it is only dropped.
+  // Whether the upload is closed after a failure. If not, it is only dropped.
   bool closes_after_failure;
 
   uint32_t log_module;
   int32_t log_site;
   int32_t no_parameters;  // the code if the task's values can't be read; 0: the reader's own
   int32_t not_json;       // the code if the parameter file isn't JSON; 0: the parser's own
-  int32_t no_mime_type;   // the code if the task names no MIME type
+  int32_t no_mime_type;   // the code if the task has no MIME type
 };
 
 // Returns null if the service takes no uploads.

@@ -1,4 +1,4 @@
-// The result codes of uploads, beside those of dreb_error.h.
+// The result codes of uploads, in addition to those of dreb_error.h.
 #pragma once
 
 #include <cstdint>

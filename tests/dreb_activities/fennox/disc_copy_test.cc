@@ -24,7 +24,7 @@ class DiscCopyTest : public TitleTest<DeviceTest> {
     param.package_size = package_.size();
     ASSERT_EQ(OruFennoxBdCopyBitmap::Create(param), 0);
   }
-  // Marks blocks as copied, which the disc copy would do.
+  // Marks blocks as copied, as the disc copy would do.
   void MarkCopied(const std::string& bits) {
     std::fstream(Installed("bdcopy.fbm"), std::ios::in | std::ios::out).seekp(256) << bits;
   }
@@ -109,7 +109,7 @@ TEST_F(DiscCopyTest, AnEmulationNeedsAnEngineFromOutside) {
   EXPECT_TRUE(Eventually([&] { return engine.getLanguageMask() == kFirstLanguage; }));
   task().Cancel();
   EXPECT_THAT(EndOfRun(), StoppedWith(0));
-  engine.setInstallSpeed(OruFennox::kFull);  // would reach an activity that still listened
+  engine.setInstallSpeed(OruFennox::kFull);  // would reach an activity that is still listening
   task().setFennox(nullptr);
 }
 

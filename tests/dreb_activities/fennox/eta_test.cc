@@ -37,7 +37,7 @@ TEST_F(EtaTest, IsTheWantedRestAtTheAverageRate) {
   platform::PassTime(1000s);
   calculator.TransferProgressed({.total_transferred = kBefore + 1000 * 100'000});
   EXPECT_EQ(eta({0}), 0);
-  EXPECT_EQ(eta({0, 1, 3}), 4);  // five blocks of chunk 1; nobody wants chunk 3
+  EXPECT_EQ(eta({0, 1, 3}), 4);  // five blocks of chunk 1; chunk 3 isn't on the list
   platform::PassTime(1000s);
   calculator.TransferProgressed({.total_transferred = kBefore + 2000 * 60'000});
   EXPECT_EQ(eta({1}), 6);

@@ -47,7 +47,7 @@ class NetworkInstallTest : public TitleTest<NetCtlTest> {
     return installed;
   }
 
-  std::atomic<int> refusals_ = 0;                    // so many requests get a 404
+  std::atomic<int> refusals_ = 0;                    // how many requests still get a 404
   std::atomic<size_t> served_up_to_ = SIZE_MAX;      // the server stalls there
   std::atomic<size_t> blocks_an_answer_ = SIZE_MAX;  // then the connection breaks
 

@@ -30,7 +30,7 @@ MATCHER_P(StoppedWith, error, "") {
   return arg.state == KRO_DREB_TASK_STATE_STOPPED && Code(arg.error) == Code(error);
 }
 
-// Loci and to-do lists as they are stored.
+// Loci and to-do lists in the form in which they are stored.
 inline std::string Bytes(std::initializer_list<uint8_t> bytes) {
   return {bytes.begin(), bytes.end()};
 }
@@ -44,7 +44,7 @@ inline std::string ToDo(std::initializer_list<uint8_t> chunks) {
 template <typename Base>
 class TitleTest : public Base {
  protected:
-  // Ends what a failed test has left running.
+  // Ends the run if a failed test hasn't.
   void TearDown() override {
     if (run_.joinable()) {
       task().Cancel();
@@ -81,13 +81,13 @@ class TitleTest : public Base {
   static std::string Stored(OruParamKey key) {
     return std::string(RunningEngine::Stored<orustring>(kId, key));
   }
-  // Returns a chunk's locus as the game is told, or -1 if no engine is published.
+  // Returns a chunk's locus as the game sees it, or -1 if the task has no fennox engine.
   int Locus(uint16_t chunk) const {
     OruFennoxLocusList loci;
     return task().getLocus({chunk}, loci) == 0 ? loci[0] : -1;
   }
 
-  // Begins a run on a thread of its own. Returns when the game can ask the engine.
+  // Begins a run on a thread of its own. Returns when the game can call the fennox engine.
   void BeginRun() {
     ended_ = false;
     run_ = std::thread([this] {
@@ -111,7 +111,7 @@ class TitleTest : public Base {
     });
   }
 
-  // Whether the run comes to rest, and the game can still ask its engine.
+  // Returns whether the run comes to rest while the game can still call its fennox engine.
   bool RunComesToRest() { return ComesToRest(run_id_) && !ended_ && task().hasFennox(); }
 
   const std::string package_ = SamplePackage();

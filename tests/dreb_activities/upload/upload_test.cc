@@ -1,4 +1,4 @@
-// The engine runs upload tasks against a server that takes the place of the services.
+// The transfer engine runs upload tasks against a server that stands in for the services.
 #include <future>
 
 #include "abstract_storage/module/storage_module.h"
