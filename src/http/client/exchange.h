@@ -7,7 +7,8 @@
 //   if (result >= 0) result = exchange.ReadBody(buffer, {kLongestAnswer, kAnswerTooLong}, take);
 //
 // The template's settings limit how long the whole exchange may take (kroHttpSetExchangeTimeOut),
-// and decide whether only servers with TLS are allowed (kroHttpSetHttpsOnly).
+// and decide whether only servers with TLS are allowed (kroHttpSetHttpsOnly). Redirects are
+// followed, but not remembered for later exchanges.
 //
 // One thread makes all calls, except for Abort, which any thread may call. Results are those of
 // http.h.

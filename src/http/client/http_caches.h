@@ -1,6 +1,5 @@
 // What a context remembers from request to request: cookies, credentials and permanent redirects; a
-// part of http.h. Nothing in this process calls these functions. On the main system, transfers call
-// kroHttpRedirectCacheFlush.
+// part of http.h. Nothing in this process calls these functions.
 //
 // If a call on a template, a connection or a request finds the context's memory full, the context
 // forgets everything that it remembers, so that the next calls have room.

@@ -56,6 +56,10 @@ int32_t kroHttpSetProxy(int32_t id, int32_t mode, int32_t unused, const char* ho
 int32_t kroHttpSetAutoRedirect(int32_t id, int32_t enabled);
 int32_t kroHttpGetAutoRedirect(int32_t id, int32_t* enabled);
 
+// Sets whether requests use and fill the context's cache of permanent redirects; on by default. An
+// Exchange (exchange.h) switches it off.
+int32_t kroHttpSetRedirectCacheEnabled(int32_t id, int32_t enabled);
+
 // Sets the function that is asked before each redirect is followed.
 int32_t kroHttpSetRedirectCallback(int32_t id, KroHttpRedirectCallback callback, void* argument);
 

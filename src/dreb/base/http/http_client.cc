@@ -60,8 +60,6 @@ int32_t OruHttp::term() {
   return 0;
 }
 
-void OruHttp::forgetRedirects() { kroHttpRedirectCacheFlush(TheModule().contexts.http()); }
-
 int32_t OruHttp::getIpAddress(const orustring& host, orustring& address) {
   const int32_t resolver = kroNetResolverCreate(kNetName, TheModule().contexts.net_pool(), 0);
   if (resolver < 0) return resolver;

@@ -17,9 +17,6 @@ class OruHttp {
   static int32_t init(int32_t priority, int32_t policy);
   static int32_t term();
 
-  // Forgets the permanent redirects that earlier requests have met.
-  static void forgetRedirects();
-
   // Looks up a name and gives its IPv4 address with dots. Blocks meanwhile.
   static int32_t getIpAddress(const orustring& host, orustring& address);
 

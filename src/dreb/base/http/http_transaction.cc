@@ -69,9 +69,6 @@ int32_t OruHttpTransaction::create(const char* url, const char* method, uint64_t
                                    const OruCancel* cancel) {
   destroy();
   if (client_ == nullptr) return kNotInitialized;
-  // A permanent redirect may come from a network's login page. If it were remembered, no transfer
-  // from that address would succeed any more. So each request asks the server itself.
-  OruHttp::forgetRedirects();
   const int32_t result = exchange_.Open(client_->template_id(), MethodOf(method), url,
                                         content_length, /*keep_alive=*/true);
   if (result < 0) return result;

@@ -94,6 +94,10 @@ int32_t kroHttpGetAutoRedirect(int32_t id, int32_t* enabled) {
   return Get(id, &Options::auto_redirect, enabled);
 }
 
+int32_t kroHttpSetRedirectCacheEnabled(int32_t id, int32_t enabled) {
+  return Set(id, &Options::redirect_cache, enabled != 0);
+}
+
 int32_t kroHttpSetRedirectCallback(int32_t id, KroHttpRedirectCallback callback, void* argument) {
   return Set(id, &Options::on_redirect, {callback, argument});
 }

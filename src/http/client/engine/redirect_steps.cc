@@ -56,7 +56,8 @@ void prepareRedirect(Request& request, const Request::Redirect& redirect) {
 
 int32_t _kroHttpReferRedirectCache(Request& request) {
   RedirectCache& cache = request.context.redirects;
-  if (!request.settings.auto_redirect || cache.empty()) return 0;
+  const Options& options = request.settings;
+  if (!options.auto_redirect || !options.redirect_cache || cache.empty()) return 0;
   std::pmr::string url = request.Url();
   std::pmr::string next(request.context.memory);
   KroHttpMethods method = request.method;
@@ -105,7 +106,7 @@ int32_t _kroHttpPrepareRedirect(Request& request) {
   prepareRedirect(request, *request.pending_redirect);
   request.pending_redirect.reset();
   request.redirects++;
-  if (request.response.status == kMovedPermanently) {
+  if (request.response.status == kMovedPermanently && request.settings.redirect_cache) {
     request.context.redirects.Add(source, request.method, request.Url());
   }
   return 1;

@@ -36,6 +36,7 @@ struct Options {
   bool keep_alive = false;
   bool proxy_from_system = false;
   bool auto_redirect = true;
+  bool redirect_cache = true;
   bool cookies = true;
   bool auth = true;  // for servers; a proxy's challenge is always answered
   bool accept_gzip = false;
