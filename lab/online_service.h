@@ -64,8 +64,8 @@ class OnlineService {
   void PublishPatch(const std::string& version = "01.02");
 
   // Changes the answer with this name until Behave is called. `name` may also be a path that the
-  // service doesn't know. In the answer to a message, "$tranId" stands for the transaction id of
-  // that message.
+  // service doesn't know. Here and in the next functions, "token/Anna" names an answer that only
+  // Anna gets. In the answer to a message, "$tranId" stands for the transaction id of that message.
   void Answer(const std::string& name, int status, const std::string& text);
   // Adds a header line to the answer with this name until Behave is called.
   void AddHeader(const std::string& name, const std::string& header, const std::string& value);

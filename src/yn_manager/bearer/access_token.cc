@@ -26,9 +26,10 @@ bool YnAccessToken::IsEmpty() const {
   return token_.expires == 0 && std::ranges::all_of(token_.text, [](char c) { return c == '\0'; });
 }
 
-void DropTokenIfRefused(const char* token, int32_t answer) {
+void DropTokenIfRefused(const char* token, int32_t http_status) {
   constexpr int32_t kUnauthorized = 401;
-  if (answer == kUnauthorized) kroYnManagerIntDropHulToken(token);
+  constexpr int32_t kForbidden = 403;
+  if (http_status == kUnauthorized || http_status == kForbidden) kroYnManagerIntDropHulToken(token);
 }
 
 }  // namespace kro::yn

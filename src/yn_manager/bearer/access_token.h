@@ -26,9 +26,8 @@ class YnAccessToken : public Object {
   KroYnAccessToken token_ = {};
 };
 
-// Has to be called with the service's answer to a request that carried an access token. `answer` is
-// an HTTP status or the return code of a push packet. If the service has refused the token, the
-// next request gets a new one.
-void DropTokenIfRefused(const char* token, int32_t answer);
+// Has to be called with the HTTP status of the service's answer to a request that carried an access
+// token. If the service has refused the token, the next request gets a new one.
+void DropTokenIfRefused(const char* token, int32_t http_status);
 
 }  // namespace kro::yn

@@ -22,6 +22,12 @@ Status StatusAmong(const SignedInUsers& signed_in, const KroYnOnlineId& user) {
   return Status::kAbsent;
 }
 
+bool HasToken(const UserContext& user) {
+  KroYnAccessToken token;
+  KroYnIdToken id_token;
+  return kroYnManagerHulGetHulTokenNB(&user.user(), &token, &id_token) >= 0;
+}
+
 }  // namespace
 
 Context::Context(Handler& handler, UserRequestList& user_requests)
@@ -31,7 +37,7 @@ Context::Context(Handler& handler, UserRequestList& user_requests)
 
 int32_t Context::ConnectSession() {
   auto session = std::allocate_shared<Session>(
-      std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()), handler_);
+      std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()), handler_, first_user_);
   if (const int32_t result = session->Start(); result < 0) return result;
   base::Lock hold(mutex_);
   KRO_YN_ASSERT(session_ == nullptr);
@@ -41,10 +47,11 @@ int32_t Context::ConnectSession() {
 
 uint32_t Context::DisconnectSession(int32_t code) {
   std::shared_ptr<Session> session;
+  bool was_established;
   {
     base::Lock hold(mutex_);
     session = std::move(session_);
-    knows_servers_view_ = false;
+    was_established = std::exchange(knows_servers_view_, false);
   }
   // The lock is not held here: Stop waits for the session's thread, on which a callback may be
   // calling SendPacket.
@@ -54,7 +61,9 @@ uint32_t Context::DisconnectSession(int32_t code) {
   for (std::optional<UserContext>& user : users_) {
     if (user) user->Finalize(code);
   }
-  return session != nullptr ? session->retry_interval() : 0;
+  if (session == nullptr) return 0;
+  first_user_ = session->last_user() + (was_established ? 0 : 1);
+  return session->retry_interval();
 }
 
 int32_t Context::GetSessionId() {
@@ -81,14 +90,21 @@ int32_t Context::UpdateUserContextStatus() {
 }
 
 int32_t Context::UpdateSessionStatus() {
-  std::optional<std::chrono::seconds> first_retry;
+  std::optional<std::chrono::milliseconds> first_retry;
   {
     base::Lock hold(mutex_);
     KRO_YN_ASSERT(session_ != nullptr);
     if (!knows_servers_view_) {
       if (const int32_t result = SetInitialSessionStatus(); result < 0) return result;
     }
-    for (std::optional<UserContext>& user : users_) {
+    // The session sends one request after the other, and may first have to wait for the user's
+    // token. So the users who have one come first.
+    std::array<std::optional<UserContext>*, kMostUsers> users;
+    std::ranges::transform(users_, users.begin(), [](auto& user) { return &user; });
+    std::ranges::stable_partition(users,
+                                  [](const auto* user) { return *user && HasToken(**user); });
+    for (std::optional<UserContext>* const place : users) {
+      std::optional<UserContext>& user = *place;
       if (!user) continue;
       if (const auto remain = user->GetRemainForRetry(); remain.count() > 0) {
         first_retry = std::min(remain, first_retry.value_or(remain));

@@ -35,7 +35,8 @@ class Context {
 
   Context(Handler& handler, UserRequestList& user_requests);
 
-  // Starts a session. The one before must have been disconnected.
+  // Starts a session. The one before must have been disconnected. If it was never established, the
+  // new one begins with the next user, because the service may have failed only the last one.
   int32_t ConnectSession() EXCLUDES(mutex_);
   // Ends the session, if there is one, and waits for its threads. Afterwards no user counts as
   // bound, and the user requests that were waiting for the server end with `code`. Returns the
@@ -70,6 +71,7 @@ class Context {
   Handler& handler_;
   UserRequestList& user_requests_;
   Timer retry_timer_;
+  size_t first_user_ = 0;  // with whom the next session begins
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);

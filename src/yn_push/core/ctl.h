@@ -17,6 +17,7 @@
 #include "platform/named_thread.h"
 #include "yn_push/core/command_queue.h"
 #include "yn_push/core/context.h"
+#include "yn_push/core/retry_delay.h"
 
 namespace kro::yn::push {
 
@@ -145,7 +146,7 @@ class Ctl final : public Object, private Context::Handler {
   void StateError(int32_t error);
   int32_t ProcessUserRequest(int32_t id);
   int32_t ConnectSession(Context& context, int32_t* reason);
-  void RetryConnect(bool immediate, uint32_t retry_interval);
+  void RetryConnect(bool session_ended, uint32_t retry_interval);
   Context& CreateContext() EXCLUDES(mutex_);
   uint32_t DestroyContext(int32_t code) EXCLUDES(mutex_);
   uint32_t DisconnectSession(Context& context, int32_t code);
@@ -165,11 +166,7 @@ class Ctl final : public Object, private Context::Handler {
   base::Mutex mutex_;
   std::shared_ptr<Context> context_ GUARDED_BY(mutex_);
 
-  // The retry interval that the server has named last, in seconds. 0 if it has named none since a
-  // session was last established. Only the control thread uses it.
-  uint32_t retry_interval_ = 0;
-  // Whether the one quick attempt after a drop has been used up. Only the control thread uses it.
-  bool retried_ = false;
+  ReconnectDelay reconnect_delay_;  // only the control thread uses it
   Timer reconnect_timer_;
 
   platform::Thread thread_;

@@ -90,8 +90,7 @@ int32_t Ctl::StateConnecting(const Command& command, Context& context) {
     return 0;
   }
   if (const int32_t result = UpdateUsers(context); result < 0) return result;
-  retried_ = false;
-  retry_interval_ = 0;
+  reconnect_delay_.SetEstablished();
   state_ = STATE_ESTABLISHED;
   return 0;
 }
@@ -140,14 +139,8 @@ int32_t Ctl::ConnectSession(Context& context, int32_t* reason) {
   return 0;
 }
 
-// Starts the timer for the next attempt. An `immediate` attempt comes after a second, unless the
-// one before was immediate too; every other attempt waits for the server's retry interval or a
-// minute.
-void Ctl::RetryConnect(bool immediate, uint32_t retry_interval) {
-  if (retry_interval != 0) retry_interval_ = retry_interval;
-  const bool quick = immediate && !retried_;
-  reconnect_timer_.Start(quick ? std::chrono::seconds(1) : RetryDelay(retry_interval_));
-  retried_ = immediate;
+void Ctl::RetryConnect(bool session_ended, uint32_t retry_interval) {
+  reconnect_timer_.Start(reconnect_delay_.Next(session_ended, retry_interval));
   state_ = STATE_RUNNING;
 }
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "yn/ynext/json/server_error.h"
-#include "yn_manager/bearer/access_token.h"
+#include "yn_manager/service/yn_manager_int.h"
 #include "yn_push/channel/id_counter.h"
 #include "yn_push/channel/memory.h"
 #include "yn_push/channel/protocol.h"
@@ -66,15 +66,13 @@ RequestList::RequestList(std::function<void()> timed_out)
 int32_t RequestList::Start(Request request, int32_t* id) {
   Entries started(kroYnPushMemoryGetResource());
   Entry& entry = started.emplace_back(this, std::move(request));
-  const bool answered = entry.request.IsAnswered();
-  if (answered) {
+  if (entry.request.IsAnswered()) {
     if (const int32_t result = entry.request.packet->SetTranId(entry.tran_id); result < 0) {
       return result;
     }
   }
   *id = entry.id;
   base::Lock hold(mutex_);
-  if (answered) entry.timer.Start(kTimeout);
   running_.splice(running_.end(), started);
   return 0;
 }
@@ -98,7 +96,8 @@ std::optional<Request> RequestList::TakePacket(int32_t id) {
 void RequestList::SetSent(int32_t id) {
   base::Lock hold(mutex_);
   const auto entry = Find(id);
-  if (entry != running_.end() && !entry->request.IsAnswered()) Finish(entry, 0);
+  if (entry == running_.end()) return;  // the answer was faster
+  entry->request.IsAnswered() ? entry->timer.Start(kTimeout) : Finish(entry, 0);
 }
 
 void RequestList::SetResponse(Request::Type type, const IntrusivePtr<PushPacket>& response) {
@@ -131,9 +130,9 @@ void RequestList::DeliverFinished(Moment moment) {
   }
   for (const Entry& entry : finished) {
     const Request& request = entry.request;
-    if (int32_t code; request.with_token && entry.response != nullptr &&
-                      entry.response->GetReturnCode(&code) >= 0) {
-      DropTokenIfRefused(request.packet->GetAuthAccessToken(), code);
+    // No list says which return codes are about the token.
+    if (request.with_token && entry.response != nullptr && entry.result < 0) {
+      kroYnManagerIntDropHulToken(request.packet->GetAuthAccessToken());
     }
     const bool cut_off = moment == kSessionEnds && entry.response == nullptr &&
                          request.type == Request::TYPE_REQUEST_TRANSACTION;

@@ -54,8 +54,8 @@ class RequestList {
   // knows that there is a result to deliver.
   explicit RequestList(std::function<void()> timed_out);
 
-  // Adds a request. If the server answers its type, the packet gets a transaction id, and the
-  // request times out after 60 seconds. Throws std::bad_alloc.
+  // Adds a request. If the server answers its type, the packet gets a transaction id. Throws
+  // std::bad_alloc.
   int32_t Start(Request request, int32_t* id) EXCLUDES(mutex_);
   // Takes a request back, so that no result is delivered. Returns false if the request has finished
   // already: then its result is delivered after all.
@@ -64,7 +64,8 @@ class RequestList {
   // Hands out a running request, so that its packet can be sent. Returns nothing if the request has
   // finished.
   std::optional<Request> TakePacket(int32_t id) EXCLUDES(mutex_);
-  // Finishes a request that has been sent, if the server doesn't answer its type.
+  // Takes note that a request has been sent. From now on the server has 60 seconds to answer. If it
+  // doesn't answer requests of this type, the request is finished.
   void SetSent(int32_t id) EXCLUDES(mutex_);
   // Finishes the running request of that type whose transaction id the response has, if there is
   // one.

@@ -28,8 +28,11 @@ IdCounter session_ids;
 
 }  // namespace
 
-Session::Session(EventHandler& handler)
-    : id_(session_ids.Next()), handler_(handler), requests_([this] { Schedule(); }) {}
+Session::Session(EventHandler& handler, size_t first_user)
+    : id_(session_ids.Next()),
+      handler_(handler),
+      first_user_(first_user),
+      requests_([this] { Schedule(); }) {}
 
 int32_t Session::Start() {
   handle_.Init();
@@ -138,17 +141,21 @@ int32_t Session::OpenConnection() {
       "KroYnPushReceive", [this] { ReceiveMain(); }, kSessionThread));
 }
 
-// Finds the first signed-in user who gets an access token. The others can be reached all the same,
-// because the connection serves all users.
+// Finds the first user who gets an access token. The others can be reached all the same, because
+// the connection serves all users.
 int32_t Session::FindUser(KroYnOnlineId* user) {
   SignedInUsers users;
   if (const int32_t result = users.Fetch(); result < 0) return result;
   int32_t result = KRO_YN_PUSH_ERROR_NO_USER_TO_CONNECT;
-  for (const KroYnManagerUserInfo& info : users.all()) {
+  const size_t count = users.all().size();
+  for (size_t tried = 0; tried < count; ++tried) {
+    last_user_ = (first_user_ + tried) % count;
+    const KroYnManagerUserInfo& info = users.all()[last_user_];
     YnAccessToken token;
     result = YnAccessToken::GetToken(&handle_, &info.yn_id.handle, &token);
     // The service may have renamed the user. The account manager learns that with the token.
     if (result >= 0) return kroYnManagerHulGetOnlineId(info.user_id, user);
+    if (handle_.CheckCancel() < 0) break;
   }
   return result;
 }

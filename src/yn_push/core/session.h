@@ -48,11 +48,12 @@ class Session {
     ~EventHandler() = default;
   };
 
-  explicit Session(EventHandler& handler);
+  // `first_user` is the place among the signed-in users of the one with whom the session begins.
+  Session(EventHandler& handler, size_t first_user);
   ~Session() { Stop(); }
 
-  // Starts the session's thread, which connects with the access token of the first signed-in user
-  // who gets one. A session can be started only once.
+  // Starts the session's thread, which connects with the access token of the first user who gets
+  // one. A session can be started only once.
   int32_t Start();
   // Breaks off whatever the session's thread is doing and waits for its end. The server gets no
   // close message.
@@ -78,6 +79,8 @@ class Session {
 
   // Returns the session's id, which is never 0.
   int32_t id() const { return id_; }
+  // Returns the place among the signed-in users of the one for whom the session has asked last.
+  size_t last_user() const { return last_user_; }
   // Returns how many seconds the next session has to wait, as ServerAddr::GetServerAddr has given
   // them. 0 stands for no particular time.
   uint32_t retry_interval() const { return retry_interval_; }
@@ -123,6 +126,8 @@ class Session {
   const int32_t id_;
   EventHandler& handler_;
   std::atomic<State> state_ = STATE_CONNECTING;
+  const size_t first_user_;
+  std::atomic<size_t> last_user_ = first_user_;
   std::atomic<uint32_t> retry_interval_ = 0;
   CommandQueue<Command> commands_;
   RequestList requests_;  // must end before `commands_`, into which its timers post

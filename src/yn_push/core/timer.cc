@@ -31,7 +31,7 @@ void TermCallout() { delete std::exchange(s_calloutContext, nullptr); }
 Timer::Timer(std::function<void()> action)
     : action_(std::move(action)), callout_(s_calloutContext) {}
 
-void Timer::Start(std::chrono::seconds delay) {
+void Timer::Start(std::chrono::milliseconds delay) {
   const int32_t result = callout_.Start(std::chrono::microseconds(delay).count(), this);
   KRO_YN_ASSERT(result >= 0);
 }

@@ -21,8 +21,8 @@ class Timer final : private Callout::Handler {
  public:
   explicit Timer(std::function<void()> action);
 
-  // Runs the action after `delay`, which is at most 71 minutes. An earlier start no longer counts.
-  void Start(std::chrono::seconds delay);
+  // Runs the action after `delay`. An earlier start no longer counts.
+  void Start(std::chrono::milliseconds delay);
   void Stop() { callout_.Stop(); }
 
  private:

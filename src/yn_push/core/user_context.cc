@@ -5,15 +5,12 @@
 
 #include "platform/log.h"
 #include "yn_push/channel/push_error.h"
+#include "yn_push/core/retry_delay.h"
 
 namespace kro::yn::push {
 
 using namespace std::chrono_literals;
 using enum UserContext::Status;
-
-std::chrono::seconds RetryDelay(uint32_t retry_interval) {
-  return retry_interval != 0 ? std::min<std::chrono::seconds>(retry_interval * 1s, 1h) : 60s;
-}
 
 UserContext::UserContext(const KroYnOnlineId& user, bool guest, PresenceHandler& handler,
                          UserRequestList& requests)
@@ -45,8 +42,9 @@ void UserContext::SetSessionStatus(Status status) {
 
 // It reckons with the monotonic clock, so that a change of the time of day can't make the wait
 // longer.
-std::chrono::seconds UserContext::GetRemainForRetry() const {
-  return std::max(std::chrono::ceil<std::chrono::seconds>(next_attempt_ - platform::Now()), 0s);
+std::chrono::milliseconds UserContext::GetRemainForRetry() const {
+  using std::chrono::milliseconds;
+  return std::max(std::chrono::ceil<milliseconds>(next_attempt_ - platform::Now()), 0ms);
 }
 
 bool UserContext::IsRemovable() const {
@@ -81,6 +79,7 @@ void UserContext::ProcessRequestResult(int32_t request_id, int32_t result,
   if (result == 0) {
     SetSessionStatus(attempt.requested);
   } else {
+    platform::Log("YnPush Request for %.16s failed. (code=%x)\n", user_.data, result);
     Fail(attempt, retry_interval);
     requests_.SetResultOfRunning(user_, result);
   }

@@ -49,7 +49,7 @@ class UserContext {
   void SetSessionStatus(Status status);
 
   // Returns how long the next request has to wait because the last one failed, or zero.
-  std::chrono::seconds GetRemainForRetry() const;
+  std::chrono::milliseconds GetRemainForRetry() const;
   // Tells whether the object may go: the user is neither signed in nor bound, and no request is
   // under way.
   bool IsRemovable() const;
@@ -90,9 +90,5 @@ class UserContext {
   bool cut_off_ = false;  // the connection ended before the last request was answered
   platform::Deadline next_attempt_;
 };
-
-// Returns how long to wait before an attempt is repeated: the interval that the server has named,
-// in seconds, but never more than an hour. If it is 0, the wait is a minute.
-std::chrono::seconds RetryDelay(uint32_t retry_interval);
 
 }  // namespace kro::yn::push

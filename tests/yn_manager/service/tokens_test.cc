@@ -219,16 +219,21 @@ TEST_F(ManagerTest, AUserWhoIsRefusedForNowIsSignedInAgainAfterLongerAndLongerPa
   expect_sign_in_after(1min);
 }
 
-TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplacedOnce) {
+TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplacedOnceInTenMinutes) {
   Start();
   EXPECT_EQ(Fetch(0), TokenOf(0));
   server_.Answer(kTokenPath, Response(200, TokenAnswer(50)));
   server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(0))));
-  for (int refusal = 0; refusal < 2; ++refusal) {
-    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(0).c_str()), 0);
+  for (const int refused : {0, 0, 50}) {
+    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(refused).c_str()), 0);
     EXPECT_EQ(Fetch(0), TokenOf(50));
   }
   EXPECT_EQ(server_.Count(kTokenPath), 2u);
+
+  platform::PassTime(10min);
+  EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(50).c_str()), 0);
+  EXPECT_EQ(Fetch(0), TokenOf(50));
+  EXPECT_EQ(server_.Count(kTokenPath), 3u);
 }
 
 TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {

@@ -118,17 +118,19 @@ TEST_F(RequestTest, TheFirstResultCountsAndTheyComeInThatOrder) {
               ElementsAre(Result(second, 0), Result(first, 0x82000001), Result(last, 0x8055a011)));
 }
 
-TEST_F(RequestTest, AnAnswerAfterTheTimeOutIsTooLate) {
-  const int32_t id = Start();
+TEST_F(RequestTest, TimesOutAMinuteAfterItWasSent) {
+  const int32_t waiting = Start(), sent = Start();
+  requests_->SetSent(sent);
   platform::PassTime(60s);
   ASSERT_TRUE(Eventually([&] { return timeouts_ == 1; }));
-  Answer(id, R"("returnCode":0)");
-  EXPECT_THAT(Delivered(), ElementsAre(Result(id, 0x8055a012)));
+  for (const int32_t id : {sent, waiting}) Answer(id, R"("returnCode":0)");
+  EXPECT_THAT(Delivered(), ElementsAre(Result(sent, 0x8055a012), Result(waiting, 0)));
 }
 
 TEST_F(RequestTest, CancellingRacesWithTheTimeOut) {
   for (int round = 0; round < 500; ++round) {
     const int32_t id = Start();
+    requests_->SetSent(id);
     platform::PassTime(60s);
     std::this_thread::sleep_for(round % 50 * 1us);
     const bool canceled = requests_->Cancel(id);

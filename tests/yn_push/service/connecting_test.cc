@@ -77,6 +77,32 @@ TEST_F(PushClientTest, ReachesAUserThoughTheFirstOneGetsNoToken) {
   EXPECT_EQ(Count("channel"), 1u);
 }
 
+TEST_F(PushClientTest, BeginsWithTheNextUserAfterAFailedAttempt) {
+  device_.SignIn({Anna(), Ben()});
+  service_->Misbehave("server/Anna", "status-500");
+  Start();
+  ASSERT_TRUE(AwaitsRetry(1));
+  platform::PassTime(2s);
+  EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
+}
+
+TEST_F(PushClientTest, ReachesAUserThoughTheFirstOneWaitsForATokenInVain) {
+  device_.SignIn({Anna(), Ben()});
+  service_->Misbehave("token/Anna", "silence");
+  Start();
+  ASSERT_EQ(service_->Await("token").size(), 1u);
+  ASSERT_TRUE(AwaitTimedWait(90s, 2min));
+  platform::PassTime(2min);
+  ASSERT_TRUE(AwaitsRetry(1));
+  for (size_t binds = 1; binds <= 2; ++binds) {
+    platform::PassTime(10s);
+    ASSERT_EQ(service_->Await("bind", binds).size(), binds);
+    EXPECT_THAT(service_->Requests("bind").back().body, HasSubstr(R"("onlineId":"Ben")"));
+    service_->CutChannel();
+    ASSERT_TRUE(AwaitsRetry(1 + binds));
+  }
+}
+
 TEST_F(PushClientTest, ConnectsUnderTheNameThatComesWithTheToken) {
   service_->Answer(
       "info", 200,
@@ -127,7 +153,7 @@ TEST_F(PushClientTest, TriesAtOnceWhenTheWifiLinkIsBack) {
   service_->Misbehave("server", "status-500");
   Start();
   ASSERT_TRUE(AwaitsRetry(1));
-  platform::PassTime(1s);
+  platform::PassTime(2s);
   ASSERT_TRUE(AwaitsRetry(2)) << "the quick attempt is spent";
   service_->Behave();
 
@@ -172,7 +198,7 @@ TEST_F(PushClientTest, ASessionCanCloseInGoodOrder) {
   } handler;
   Init();
   ASSERT_TRUE(output_.Shows("network ready"));
-  Session session(handler);
+  Session session(handler, 0);
   EXPECT_EQ(Code(session.BindUser(kAnna, false, nullptr, nullptr)), 0x8055a00c);
   ASSERT_EQ(session.Start(), 0);
   ASSERT_EQ(kroUpsrvInitializeInt(nullptr), 0);

@@ -127,15 +127,16 @@ class PushClientTest : public testing::Test {
            Eventually([] { return ctl().GetState() == Ctl::STATE_RUNNING; });
   }
 
-  // Checks that the next request of that name comes after `delay` and not before. A thread must be
-  // waiting for that time; up to half a minute of it may have passed already, for slow machines.
+  // Checks that the next request of that name comes after `delay` and its random part, and not
+  // before. A thread must be waiting for that time; up to half a minute of it may have passed
+  // already, for slow machines.
   testing::AssertionResult ComesAfter(std::chrono::seconds delay, const std::string& name) {
     const size_t before = Count(name);
-    if (!AwaitTimedWait(std::max<std::chrono::nanoseconds>(delay - 30s, 1ms), delay)) {
+    if (!AwaitTimedWait(std::max<std::chrono::nanoseconds>(delay - 30s, 1ms), delay * 3 / 2)) {
       return testing::AssertionFailure() << "Nobody waits to ask for " << name;
     }
     if (Count(name) != before) return testing::AssertionFailure() << name << " came too early";
-    platform::PassTime(delay);
+    platform::PassTime(delay * 3 / 2);
     if (service_->Await(name, before + 1).size() > before) return testing::AssertionSuccess();
     return testing::AssertionFailure() << name << " did not come";
   }

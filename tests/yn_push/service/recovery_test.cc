@@ -78,8 +78,23 @@ TEST_F(PushClientTest, ConnectsAfterAnUpdateListThatLocksEverybodyOut) {
   ASSERT_TRUE(AwaitsRetry(1));
   EXPECT_EQ(Count("token"), 0u);
   service_->Behave();
-  platform::PassTime(1s);
+  platform::PassTime(2s);
   EXPECT_EQ(service_->Await("bind").size(), 1u);
+}
+
+// While a server is being repaired, a gateway may answer in its place.
+TEST_F(PushClientTest, AnAttemptDoesNotFollowTheRedirectsOfTheLastOne) {
+  Connect();
+  for (const std::string name : {"base", "server"}) {
+    SCOPED_TRACE(name);
+    const size_t binds = Count("bind"), redirected = Count("/closed");
+    service_->Answer(name, 301, "");
+    service_->AddHeader(name, "Location", "https://gateway.online.lab/closed");
+    service_->CutChannel();
+    ASSERT_TRUE(RetriesUntil([&] { return Count("/closed") > redirected; }));
+    service_->Behave();
+    EXPECT_TRUE(RetriesUntil([&] { return Count("bind") > binds; }));
+  }
 }
 
 TEST_F(PushClientTest, BindsAgainAsTheServerSays) {
@@ -109,24 +124,26 @@ TEST_F(PushClientTest, ADropIsNoRefusalUnlessEachBindBringsOne) {
   Connect();
   service_->CutChannel();
   ASSERT_TRUE(AwaitsRetry(1));
-  platform::PassTime(1s);
+  platform::PassTime(2s);
   ASSERT_EQ(service_->Await("bind", 2).size(), 2u) << "at once";
   service_->CutChannel();
   ASSERT_TRUE(AwaitsRetry(2));
-  platform::PassTime(1s);
+  platform::PassTime(3s);
   ASSERT_TRUE(output_.Shows(kEstablished, 3));
   service_->Behave();
-  EXPECT_TRUE(ComesAfter(59s, "bind"));
+  EXPECT_TRUE(ComesAfter(60s, "bind"));
 }
 
 TEST_F(PushClientTest, ARefusedTokenIsReplacedForTheNextAttempt) {
   Connect();
-  for (const std::string name : {"base", "server", "channel", "bind"}) {
+  for (const auto& [name, status] :
+       {std::pair<std::string, int>("base", 401), {"server", 403}, {"channel", 401}, {"bind", 0}}) {
     SCOPED_TRACE(name);
     Heard();
+    LetPass(10min);
     const size_t asked = Count(name);
     const size_t tokens = Count("token");
-    service_->Answer(name, 401, R"({"method":1001,"tranId":"$tranId","returnCode":401})");
+    service_->Answer(name, status, R"({"method":1001,"tranId":"$tranId","returnCode":2102280})");
     service_->CutChannel();
     ASSERT_TRUE(RetriesUntil([&] { return Count(name) > asked; }));
     service_->Behave();
@@ -134,6 +151,12 @@ TEST_F(PushClientTest, ARefusedTokenIsReplacedForTheNextAttempt) {
     ASSERT_TRUE(PassTimeUntil(1s, [&] { return Count("bind") > binds; }));
     EXPECT_EQ(Count("token"), tokens + 1);
   }
+}
+
+TEST_F(PushClientTest, NamesAUserWhomTheServerRefuses) {
+  service_->Answer("bind", 0, R"({"method":1001,"tranId":"$tranId","returnCode":2102280})");
+  Connect();
+  EXPECT_TRUE(output_.Shows("YnPush Request for Anna failed. (code=82201408)\n"));
 }
 
 TEST_F(PushClientTest, RepeatsARequestForWhichItGotNoToken) {
@@ -170,7 +193,7 @@ TEST_F(PushClientTest, HearsAndNoticesADropWhileItWaitsForAToken) {
   service_->CutChannel();
   ASSERT_TRUE(AwaitsRetry(1));
   service_->Behave();
-  platform::PassTime(1s);
+  platform::PassTime(2s);
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
@@ -192,7 +215,7 @@ TEST_F(PushClientTest, ComesBackAtOnceFromEveryDropAndFloodWithTheSameHeap) {
     ASSERT_TRUE(AwaitsRetry(round));
     if (round == 10) in_use = HeapInUse();
     if (round == rounds) break;
-    platform::PassTime(1s);
+    platform::PassTime(90s);
   }
   EXPECT_EQ(HeapInUse(), in_use);
 }
@@ -305,7 +328,7 @@ TEST_F(PushClientTest, GetsOverAFullHeap) {
   while (Count("bind") < 2 && !taken.empty()) {
     for (int i = 0; i < 4 && !taken.empty(); ++i, taken.pop_back())
       _kroYnPushFreeImpl(taken.back());
-    LetPass(60s);
+    LetPass(90s);
     ASSERT_TRUE(
         Eventually([&] { return ctl().GetState() == Ctl::STATE_RUNNING || Count("bind") >= 2; }));
   }

@@ -38,7 +38,7 @@ void* TimerThread(void* argument) {
   return nullptr;
 }
 
-int32_t Arm(KroYnCalloutCtx& context, KroYnCalloutEntry& entry, uint32_t delay_us,
+int32_t Arm(KroYnCalloutCtx& context, KroYnCalloutEntry& entry, uint64_t delay_us,
             KroYnCalloutHandler handler, void* argument) REQUIRES(context.mutex) {
   using std::chrono::microseconds;
   if (!context.open) return KRO_YN_ARCH_ERROR_CALLOUT_NOT_INITIALIZED;
@@ -132,7 +132,7 @@ Callout::~Callout() {
   if (context_.running == &entry_) context_.running = nullptr;
 }
 
-int32_t Callout::Start(uint32_t delay_us, Handler* handler) {
+int32_t Callout::Start(uint64_t delay_us, Handler* handler) {
   if (handler == nullptr) return KRO_YN_EXT_ERROR_INVALID_ARGUMENT;
   base::Lock hold(context_.mutex);
   StopLocked();

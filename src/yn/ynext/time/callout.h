@@ -98,7 +98,7 @@ class Callout : public Object {
 
   // Starts the timer. If it is already started, it is stopped first, and the call may have to wait
   // as Stop does.
-  int32_t Start(uint32_t delay_us, Handler* handler);
+  int32_t Start(uint64_t delay_us, Handler* handler);
   // Stops the timer. When the call returns, the handler isn't running and won't run, even if it has
   // just started the timer again. The call therefore waits for a running handler, unless the
   // handler itself makes the call. The caller must not hold a lock that the handler takes.

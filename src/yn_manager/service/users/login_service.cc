@@ -164,7 +164,7 @@ void LoginSvc::DropAccessToken(std::string_view token) {
   base::Lock hold(mutex_);
   for (UserContext& user : users_) {
     const Grant* const grant = user.ValidGrant();
-    if (grant != nullptr && grant->access_token.text == token) user.data().DestroyAccessToken();
+    if (grant != nullptr && grant->access_token.text == token) user.DropRefusedToken();
   }
 }
 

@@ -78,8 +78,8 @@ class LoginSvc {
   int32_t AbortRequest(int32_t request_id) { return workers_.Abort(request_id); }
   int32_t DeleteRequest(int32_t request_id) { return workers_.Delete(request_id); }
 
-  // Drops an access token that the service has refused, if it is still cached. The next call that
-  // needs a token then gets a new one.
+  // Drops an access token that a service has refused, if it is still cached. The next call that
+  // needs a token then gets a new one (UserContext::DropRefusedToken).
   void DropAccessToken(std::string_view token);
 
   // ---- Commands and events

@@ -128,6 +128,12 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
   return 0;
 }
 
+void UserContext::DropRefusedToken() {
+  if (platform::Now() < next_token_drop_) return;
+  next_token_drop_ = platform::After(std::chrono::minutes(10));
+  data_.DestroyAccessToken();
+}
+
 void UserContext::Signout() {
   const bool was_signed_out = state_ < SIGNED_OUT_VALID_SSO;
   if (!was_signed_out) AnnounceSignout();

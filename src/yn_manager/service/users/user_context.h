@@ -71,6 +71,11 @@ class UserContext {
   // account.
   int32_t StoreGrant(const Grant& grant);
 
+  // Forgets the cached token, because a service has refused it. This has no effect within ten
+  // minutes of the last time: if the new token is refused too, something else is wrong, and the
+  // servers must not have to issue a token for each attempt.
+  void DropRefusedToken();
+
   void Signout();
   void TemporarySignout();
   // Signs the user out if that is what the failure of a command means.
@@ -106,6 +111,7 @@ class UserContext {
   UserSigninState state_ = NOT_SIGN_UP;
   bool logged_in_ = false;
   Retry signin_retry_{std::chrono::minutes(1)};
+  platform::Deadline next_token_drop_;
   UserData data_;
 };
 
