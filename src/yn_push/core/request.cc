@@ -130,7 +130,7 @@ void RequestList::DeliverFinished(Moment moment) {
   }
   for (const Entry& entry : finished) {
     const Request& request = entry.request;
-    // No list says which return codes are about the token.
+    // The return code doesn't tell whether the token was the reason, so any refusal counts.
     if (request.with_token && entry.response != nullptr && entry.result < 0) {
       kroYnManagerIntDropHulToken(request.packet->GetAuthAccessToken());
     }

@@ -79,7 +79,8 @@ class Session {
 
   // Returns the session's id, which is never 0.
   int32_t id() const { return id_; }
-  // Returns the place among the signed-in users of the one for whom the session has asked last.
+  // Returns the place among the signed-in users of the one whose token the session uses, or has
+  // last asked for in vain.
   size_t last_user() const { return last_user_; }
   // Returns how many seconds the next session has to wait, as ServerAddr::GetServerAddr has given
   // them. 0 stands for no particular time.
