@@ -21,7 +21,8 @@ int32_t Exchange::Adopt(int32_t request, int32_t connection) {
   connection_ = connection;
   if (request < 0) return request;
   // A permanent redirect may come from a login page, or from a gateway while the server is being
-  // repaired. A service that runs for weeks would never reach the server again.
+  // repaired. If it were remembered, a service that runs for weeks would never reach the server
+  // again.
   kroHttpSetRedirectCacheEnabled(request, 0);
   base::Lock hold(lock_);
   request_ = request;
