@@ -1,7 +1,7 @@
-// A run of bytes on the engine's heap, in a block of exactly its size.
+// A sequence of bytes on the engine's heap, in a block of exactly its size.
 //
-// Nothing here throws. A call that finds no memory returns kNoMemory and leaves the buffer as it
-// was. The bytes that are assigned or appended may lie in the buffer itself. An empty buffer has no
+// Nothing here throws. If there isn't enough memory, a call returns kNoMemory and leaves the buffer
+// unchanged. The bytes to assign or append may be in the buffer itself. An empty buffer has no
 // block, so its data() is null.
 #pragma once
 
@@ -31,18 +31,19 @@ class OruBuffer {
   int32_t assign(const void* data, size_t size) { return replaceFrom(0, data, size); }
   int32_t append(const void* first, const void* last) { return append(first, span(first, last)); }
   int32_t append(const void* data, size_t size) { return replaceFrom(size_, data, size); }
-  // Bytes that are added have no particular value.
+  // The values of added bytes are undefined.
   int32_t resize(uint64_t size);
-  // Makes the buffer a formatted text, as printf does. The terminator counts as one of its bytes.
+  // Replaces the buffer's bytes with a formatted text, as printf makes it. The terminator is one of
+  // its bytes.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
-  // Makes the buffer a formatted text with the arguments of a function that takes "...".
+  // The same as `format`, for a function that itself takes "...".
   int32_t vformat(const char* format, va_list arguments);
 
   void swap(OruBuffer& other) {
     std::swap(begin_, other.begin_);
     std::swap(size_, other.size_);
   }
-  // Empties the buffer and hands its block to the caller, who frees it with OruHeap::free.
+  // Empties the buffer and returns its block, which the caller has to free with OruHeap::free.
   uint8_t* detach() {
     size_ = 0;
     return std::exchange(begin_, nullptr);

@@ -1,8 +1,8 @@
 // The token through which a long operation is cancelled from another thread.
 //
-// The operation asks IsCanceled between its steps and ends with kCanceled. While it blocks in
-// another library, it attaches a callback that makes that library return. The flag itself is kept
-// by a derived token, which sets it first and then calls Cancel.
+// The operation checks IsCanceled between its steps, and ends with kCanceled if it is true. While
+// it blocks in another library, it attaches a callback that makes that library return. A derived
+// class has the flag itself. It sets the flag first, and then calls Cancel.
 #pragma once
 
 #include "base/mutex.h"

@@ -25,8 +25,8 @@ class OruTimer {
   int32_t stop() { return OruUT::getTimeofday(stop_); }
   bool isRunning() const { return start_.seconds != 0 && stop_.seconds == 0; }
 
-  // Returns the whole seconds from `start` until now, even after `stop`. Returns 0 if the clock was
-  // set back meanwhile.
+  // Returns the whole seconds from `start` until now, even after `stop`. Returns 0 if the clock has
+  // been set back.
   int64_t getElapsedSec() const {
     OruTimeval now = start_;
     OruUT::getTimeofday(now);

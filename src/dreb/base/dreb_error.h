@@ -1,5 +1,6 @@
-// The result codes of the transfer engine and its activities. Where a call of the kernel layer, the
-// framework's files or the HTTP library fails, the engine returns that library's code instead.
+// The result codes of the transfer engine and its activities. If a call of the kernel layer, of the
+// framework's file functions or of the HTTP library fails, the engine returns that library's code
+// instead.
 //
 // Codes that begin with kParam come from a task's stored parameters (param/).
 #pragma once
@@ -16,7 +17,7 @@ constexpr int32_t kNoHeap = base::ErrorCode(0x80990003);
 constexpr int32_t kBadArgument = base::ErrorCode(0x80990004);
 constexpr int32_t kNotSupported = base::ErrorCode(0x80990006);
 constexpr int32_t kRefused = base::ErrorCode(0x80990007);
-// Most calls that return this also write a line into the log that says where they have failed.
+// Most calls that return this also log where they have failed.
 constexpr int32_t kFailed = base::ErrorCode(0x80990008);
 constexpr int32_t kCanceled = base::ErrorCode(0x8099000b);
 constexpr int32_t kNoMemory = base::ErrorCode(0x80990011);
@@ -37,13 +38,14 @@ constexpr int32_t kNoNetwork = base::ErrorCode(0x80990045);
 constexpr int32_t kBadData = base::ErrorCode(0x80990050);
 constexpr int32_t kSeekFailed = base::ErrorCode(0x80990051);
 constexpr int32_t kWriteFailed = base::ErrorCode(0x80990054);
-// The server has replaced the source by another version, so what was read of it can't be completed.
+// The server has replaced the source with another version, so the part that was read can't be
+// completed.
 constexpr int32_t kSourceChanged = base::ErrorCode(0x8099006d);
 
-// An activity returns this when it can do no more on this processor. Its task stops without an
-// error.
+// An activity returns this if there is nothing more that it can do on this processor. Its task
+// stops without an error.
 constexpr int32_t kStopQuietly = base::ErrorCode(0x80990081);
-// An activity returns this when a fresh activity is to go on with the task. That costs no retry.
+// An activity returns this if a new activity has to continue the task. That doesn't use up a retry.
 constexpr int32_t kRunAnew = base::ErrorCode(0x80990082);
 
 }  // namespace oru

@@ -12,8 +12,8 @@ using qam::memory::HeapAllocator;
 
 constinit std::atomic<HeapAllocator*> the_heap = nullptr;
 
-// Whether a block of that size may be asked for. The framework's sizes have 32 bits, so a larger
-// one would be cut there.
+// Returns false if the heap can't have a block of that size. The framework's sizes have 32 bits, so
+// it would truncate a larger size.
 bool MayFit(uint64_t size) { return the_heap != nullptr && size <= OruHeap::getSize(); }
 
 }  // namespace

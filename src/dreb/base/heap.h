@@ -1,7 +1,7 @@
-// The engine's one heap, and the objects and containers that live on it.
+// The transfer engine's heap, and the objects and containers that are allocated on it.
 //
-// When it is full, `new` of an OruHeapObj gives null, and containers and strings throw
-// std::bad_alloc. The engine's public calls and the tops of its threads catch that
+// If it is full, `new` returns null for an OruHeapObj, and containers and strings throw
+// std::bad_alloc. The engine's public functions and the top level of its threads catch that
 // (frame::OrNoMemory). Nothing on the heap may outlive `term`, so no container is static.
 #pragma once
 
@@ -25,7 +25,7 @@ namespace oru {
 class OruHeap {
  public:
   // Returns kNoHeap if the process can't get a block of that size, and kAlreadyInitialized if there
-  // is a heap.
+  // already is a heap.
   static int32_t init(uint32_t size, const char* name);
   static int32_t term();
 
@@ -59,7 +59,7 @@ using oruset = std::set<T, std::less<>, oruallocator<T>>;
 template <typename Key, typename T>
 using orumap = std::map<Key, T, std::less<>, oruallocator<std::pair<const Key, T>>>;
 
-// Does what std::make_shared does, on the engine's heap. Throws std::bad_alloc when that is full.
+// The same as std::make_shared, but on the engine's heap. Throws std::bad_alloc if that is full.
 template <typename T, typename... Arguments>
 std::shared_ptr<T> MakeShared(Arguments&&... arguments) {
   return std::allocate_shared<T>(oruallocator<T>(), std::forward<Arguments>(arguments)...);

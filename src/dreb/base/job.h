@@ -1,8 +1,8 @@
-// A piece of work for the engine's job thread, handed around in a shared pointer.
+// A piece of work for the engine's job thread. Everybody who uses a job has a shared pointer to it.
 //
-// The job thread calls Run and then Finished with its result. A job that is cancelled while it
-// waits isn't run, and gets Finished with kCanceled. So every job that was queued gets Finished
-// once.
+// The job thread calls Run, and then Finished with the result of Run. If a job is cancelled before
+// it runs, only Finished is called, with kCanceled. Finished is therefore called exactly once for
+// every job that was queued.
 #pragma once
 
 #include <atomic>
@@ -17,7 +17,8 @@ class OruJob {
   explicit OruJob(const char* name) : name_(name != nullptr ? name : "") {}
   virtual ~OruJob() = default;
 
-  // May be called from any thread. An override makes its work stop, and also calls this one.
+  // May be called from any thread. An override has to stop the job's work, and to call this
+  // function too.
   virtual void Cancel() { canceled_ = true; }
   virtual int32_t Run() = 0;
   virtual void Finished(int32_t /*result*/) {}

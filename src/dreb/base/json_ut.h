@@ -1,5 +1,5 @@
-// Reads whole numbers out of JSON values. A number that is too wide for the type is cut, and a
-// value of any other kind gives 0.
+// Reads integers from JSON values. If a number has too many bits for the type, only its low bits
+// remain. Any other value is read as 0.
 #pragma once
 
 #include <cstdint>

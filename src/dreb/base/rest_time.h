@@ -1,7 +1,7 @@
 // Estimates the time that a transfer still needs, from its average rate since its start.
 //
-// No estimate ever comes on this processor: they are made from the ticks of OruUT::readTsc, which
-// always returns 0 here.
+// On this processor there are never any estimates, because they need the ticks of OruUT::readTsc,
+// which always returns 0 here.
 #pragma once
 
 #include <cstdint>
@@ -19,11 +19,11 @@ class OruRestTime {
   void stop() { clean(); }
   // Begins the measurement. `reserved` has no meaning. Estimates are `interval_ticks` apart.
   void start(uint64_t total, uint64_t done, uint64_t reserved, uint64_t interval_ticks);
-  // Takes the newest count. Returns true when it is time for the caller to ask for an estimate.
+  // Updates the number of transferred bytes. Returns true if it is time for a new estimate.
   bool run(uint64_t done);
 
-  uint64_t getByteSec() const;  // 0 when unknown
-  int32_t getRestSec() const;   // -1 when unknown
+  uint64_t getByteSec() const;  // 0 if unknown
+  int32_t getRestSec() const;   // -1 if unknown
 
  private:
   uint64_t total_ = 0;

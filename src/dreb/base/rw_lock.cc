@@ -3,8 +3,8 @@
 namespace oru {
 namespace {
 
-// How many holds for reading this thread has on all locks together. To know which locks they are
-// would take a list.
+// How many times this thread holds any of the locks for reading. A count for each lock would need a
+// list.
 thread_local int32_t reads_of_this_thread = 0;
 
 }  // namespace

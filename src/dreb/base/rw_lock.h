@@ -2,8 +2,8 @@
 // side starves.
 //
 // A thread that holds the lock for reading may take it for reading again, even while a writer
-// waits, but not for writing. A thread that holds it for writing may not take it a second time.
-// Each hold is given back by the thread that took it.
+// waits, but not for writing. A thread that holds it for writing may not take it a second time. The
+// thread that takes the lock also has to release it.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// SHA-256 whose state can be stored, so that a digest goes on after a restart. Results are those of
-// the digest library.
+// SHA-256 with a state that can be stored, so that a digest can be continued after a restart. Error
+// codes are those of the digest library.
 #pragma once
 
 #include <cstdint>

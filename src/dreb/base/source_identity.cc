@@ -7,9 +7,9 @@
 namespace oru {
 namespace {
 
-// Whether two validators have the same "ETag" or the same "Last-Modified".
+// Returns whether two validators have the same "ETag" or the same "Last-Modified".
 bool NameSameVersion(std::string_view a, std::string_view b) {
-  // The date begins behind the last quote, or with the text if there is none.
+  // The date begins after the last quote, or at the start if there is no quote.
   const size_t date_of_a = a.rfind('"') + 1, date_of_b = b.rfind('"') + 1;
   const auto equal = [](std::string_view x, std::string_view y) { return !x.empty() && x == y; };
   return equal(a.substr(0, date_of_a), b.substr(0, date_of_b)) ||

@@ -74,7 +74,7 @@ orustring OruUT::formatString(const char* format, ...) {
   va_start(arguments, format);
   const int32_t result = text.vformat(format, arguments);
   va_end(arguments);
-  if (result == kNoMemory) throw std::bad_alloc();  // an empty text would pass for a path or a URL
+  if (result == kNoMemory) throw std::bad_alloc();  // an empty text could be a valid path or URL
   return result < 0 ? orustring() : orustring(text.c_str(), text.size() - 1);
 }
 

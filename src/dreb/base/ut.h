@@ -1,5 +1,5 @@
-// What the engine asks of the system around it, and helpers for texts and paths. All calls are safe
-// from any thread.
+// The engine's access to settings and other system information, and functions for texts and paths.
+// All calls are safe from any thread.
 #pragma once
 
 #include <cstdint>
@@ -26,9 +26,9 @@ class OruUT {
 
   // Asks the engine's loops to end.
   static void requestShutdown();
-  // Takes the request back. Only the engine's start calls this.
+  // Withdraws that request. Only the engine's start calls this.
   static void clearShutdownRequest();
-  // Every loop of the engine asks this between its steps.
+  // Every loop of the engine checks this between its steps.
   static bool isShutdownRequested();
 
   static void sleep(uint32_t milliseconds);
@@ -44,13 +44,13 @@ class OruUT {
   static int32_t getSystemLanguage();
   // Returns the name of the online environment, or an empty text if the setting can't be read.
   static orustring getYnEnv();
-  // Whether a setting makes package downloads take the manifest from another folder
+  // Returns whether a setting makes package downloads use the manifest in another folder
   // (OruYnDebugUT::fakeFinalizedPackageManifest).
   static bool isFakeFinalized();
   // Returns the mode of the disc copy, or 0 if the setting can't be read.
   static int32_t getBdCopyMode();
-  // Gives the console's product code as at least four hexadecimal digits. `code` stays as it is
-  // after a failure.
+  // Gives the console's product code as at least four hexadecimal digits. After a failure, `code`
+  // is unchanged.
   static int32_t getProductCode(orustring& code);
 
   static bool isDevelopmentMode() { return false; }
@@ -59,36 +59,40 @@ class OruUT {
 
   [[gnu::format(printf, 1, 2)]] static orustring formatString(const char* format, ...);
 
-  // What toInteger, toUInteger and their 64-bit forms give as the index if nothing follows the
+  // The index that toInteger, toUInteger and their 64-bit versions give if nothing follows the
   // number.
   static constexpr uint32_t kWholeText = UINT32_MAX;
-  // Reads a decimal number as strtol does. `*index` becomes where it ends; `index` may be null.
+  // Reads a decimal number as strtol does. `*index` becomes the position after it; `index` may be
+  // null.
   static long toInteger(const orustring& text, uint32_t* index);
-  // Reads a decimal number as strtoul does. `*index` becomes where it ends; `index` may be null.
+  // Reads a decimal number as strtoul does. `*index` becomes the position after it; `index` may be
+  // null.
   static unsigned long toUInteger(const orustring& text, uint32_t* index);
-  // Reads a decimal number as strtoll does. `*index` becomes where it ends; `index` may be null.
+  // Reads a decimal number as strtoll does. `*index` becomes the position after it; `index` may be
+  // null.
   static int64_t toInteger64(const orustring& text, uint32_t* index);
-  // Reads a decimal number as strtoull does. `*index` becomes where it ends; `index` may be null.
+  // Reads a decimal number as strtoull does. `*index` becomes the position after it; `index` may be
+  // null.
   static uint64_t toUInteger64(const orustring& text, uint32_t* index);
 
-  // Returns what follows the last "/", or else the last "\", or else the last ":". A path without
-  // any of them is returned whole.
+  // Returns the part after the last "/", or after the last "\" if there is no "/", or after the
+  // last ":" if there is neither. Without any of them, returns the whole path.
   static const char* getFileBaseName(const char* path);
-  // Returns what follows the last ".", or null if there is none.
+  // Returns the part after the last ".", or null if there is none.
   static const char* getFileSuffix(const char* path);
-  // Returns what precedes the last "/" or "\". A path without either is returned whole. `path` may
-  // be null.
+  // Returns the part before the last "/" or "\", or the whole path if it has neither. `path` may be
+  // null.
   static orustring getDirName(const char* path);
 
-  // Cuts `text` at each of the delimiters, from `start` on, and appends the pieces that are not
-  // empty.
+  // Splits `text`, from `start` on, at each of the delimiters, and appends the pieces that are not
+  // empty to `tokens`.
   static void tokenize(orulist<orustring>& tokens, std::string_view text, size_t start,
                        std::string_view delimiters);
   static void tokenize(orulist<orustring>& tokens, std::string_view text, size_t start,
                        char delimiter) {
     tokenize(tokens, text, start, std::string_view(&delimiter, 1));
   }
-  // Makes `path` absolute and resolves "." and ".." in it. A path that climbs above the root
+  // Makes `path` absolute and resolves "." and ".." in it. If the path leads above the root, it
   // becomes empty, and the call returns -1.
   static int32_t normalize(orustring& path);
 };

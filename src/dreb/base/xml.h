@@ -1,5 +1,5 @@
 // XML on the engine's heap. Results are those of the XML library. A document or a parser belongs to
-// one thread at a time, and ends before OruXml::term.
+// one thread at a time, and has to be destroyed before OruXml::term.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 namespace oru {
 
-// The engine's instance of the XML library. A second `init` or `term` does no harm.
+// The engine's instance of the XML library. A second `init` or `term` does nothing.
 class OruXml {
  public:
   static void init();
@@ -20,7 +20,8 @@ class OruXml {
 // Builds one document.
 class OruXmlDocBuilder : private kro::Xml::Dom::Document {
  public:
-  // A null initializer stands for the engine's. getStatus tells whether there is a document.
+  // If `initializer` is null, the engine's is used. getStatus shows whether the document could be
+  // created.
   explicit OruXmlDocBuilder(kro::Xml::Initializer* initializer = nullptr);
   OruXmlDocBuilder(const OruXmlDocBuilder&) = delete;
   OruXmlDocBuilder& operator=(const OruXmlDocBuilder&) = delete;
@@ -33,8 +34,8 @@ class OruXmlDocBuilder : private kro::Xml::Dom::Document {
   using Document::setAttribute;
   using Document::setText;
 
-  // Writes the document with its XML declaration. `text` is valid until the next call or the
-  // builder's end.
+  // Gives the document as text, including its XML declaration. `text` is valid until the next call
+  // or until the builder is destroyed.
   int32_t serialize(kro::Xml::String& text);
 };
 
@@ -42,7 +43,7 @@ using OruXmlDocumentHandler = kro::Xml::Sax::DocumentHandler;
 
 class OruXmlParser : private kro::Xml::Sax::Parser {
  public:
-  // A null initializer stands for the engine's.
+  // If `initializer` is null, the engine's is used.
   explicit OruXmlParser(OruXmlDocumentHandler& handler,
                         kro::Xml::Initializer* initializer = nullptr);
 

@@ -1,5 +1,5 @@
-// A content id that was checked: "XX0000-KXTA00001_00-0000000000000001". Only letters, digits, "-"
-// and "_" pass, because the title id in it ("KXTA00001") becomes the name of a folder.
+// A content id, such as "XX0000-KXTA00001_00-0000000000000001". It may only have letters, digits,
+// "-" and "_", because the title id in it ("KXTA00001") becomes the name of a folder.
 #pragma once
 
 #include <cstdint>
@@ -14,10 +14,10 @@ class OruTaskContentId {
  public:
   static constexpr size_t kLength = 36;
 
-  // Whether `text` has the form of a title id: nine of the allowed characters.
+  // Returns whether `text` has the form of a title id: nine of the allowed characters.
   static bool IsTitleId(std::string_view text);
 
-  // Returns kBadArgument if `text` isn't a content id. Then the object stays as it was.
+  // If `text` isn't a content id, returns kBadArgument and leaves the object unchanged.
   int32_t Assign(std::string_view text);
 
   // Returns kBadArgument if the object is empty.

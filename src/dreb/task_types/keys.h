@@ -1,8 +1,8 @@
 // The keys of a task's stored parameters, with the type of each value. A bool is stored as an
 // int32.
 //
-// The main system writes these files too, and may store any integer in 4 or 8 bytes. It knows
-// nothing of the keys from 600 to 604 and of kItemValidators. So these lie apart from the others.
+// The main system writes these files too, and may store any integer in 4 or 8 bytes. It doesn't
+// know kItemValidators and the keys from 600 to 604, so these have numbers far from the others.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ constexpr OruParamKey kUploadedObjectId = 307;  // text
 constexpr OruParamKey kFennoxToDoList = 401;      // bytes
 constexpr OruParamKey kFennoxScenario = 402;      // text
 constexpr OruParamKey kFennoxLanguageMask = 403;  // uint64
-constexpr OruParamKey kFennoxEngineStatus = 404;  // bytes: each chunk's locus, as the game is told
+constexpr OruParamKey kFennoxEngineStatus = 404;  // bytes: each chunk's locus, as the game sees it
 constexpr OruParamKey kFennoxAppStatus = 405;     // bytes: each chunk's locus after a power cut
 constexpr OruParamKey kFennoxType = 410;          // int32: OruFennoxType
 constexpr OruParamKey kFennoxSuspended = 411;     // bool
@@ -55,21 +55,22 @@ constexpr OruParamKey kItemSource = 5000;            // text
 constexpr OruParamKey kItemDestination = 5001;       // text
 constexpr OruParamKey kItemLength = 5002;            // uint64
 constexpr OruParamKey kItemTransferred = 5003;       // uint64
-constexpr OruParamKey kItemVerified = 5004;          // bool: the package's header is checked
-constexpr OruParamKey kItemPrepromoted = 5005;       // bool: the installer knows of the package
-constexpr OruParamKey kItemPrepromoteOffset = 5006;  // uint64: at which count it is told; 0: never
-constexpr OruParamKey kItemChunkOrderOffset = 5007;  // uint64: at which count chunks get their turn
+constexpr OruParamKey kItemVerified = 5004;          // bool: the package's header was checked
+constexpr OruParamKey kItemPrepromoted = 5005;       // bool: the installer was informed
+constexpr OruParamKey kItemPrepromoteOffset = 5006;  // uint64: inform it at this offset; 0: never
+constexpr OruParamKey kItemChunkOrderOffset = 5007;  // uint64: from here, fetch chunk by chunk
 constexpr OruParamKey kItemManifest = 5008;          // text
 constexpr OruParamKey kItemBitmapPath = 5009;        // text
 constexpr OruParamKey kItemVersion = 5011;           // uint32
 constexpr OruParamKey kItemSdkVersion = 5012;        // uint32
 
-// A text with one line for each file of the item's source. The line says which version of that file
-// the task reads (dreb/base/source_identity.h). The items of a system update belong together, so
-// the first one has the lines of all.
+// A text with one line for each file of the item's source: the validator of the version that the
+// task reads (dreb/base/source_identity.h). The items of a system update belong together, so the
+// first item has the lines of all items.
 constexpr OruParamKey kItemValidators = 7000;
 
-// The keys that begin with kItem are those of the first item. This gives the same key of any other.
+// The keys that begin with kItem belong to the first item. This returns the corresponding key of
+// any other item.
 constexpr OruParamKey OfItem(OruParamKey first, uint32_t index) { return first + 32 * index; }
 
 }  // namespace oru::key

@@ -19,8 +19,9 @@ class OruTaskProgressUpdater : public IOruTaskProgressListener {
   void TransferProgressed(const OruTaskProgressEx& sample) override;
   void TransferEnded(const OruTaskProgressEx& sample) override;
 
-  // Whether TransferProgressed will store this sample. A transfer that resumes from the stored
-  // count asks this first, and forces its data to the disk before it sends such a sample.
+  // Returns whether TransferProgressed will store this sample. A transfer that resumes from the
+  // stored count has to check this first, and to force its data to the disk before it sends such a
+  // sample.
   bool IsOverThreshold(const OruTaskProgressEx& sample) const;
 
  private:

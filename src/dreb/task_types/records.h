@@ -16,7 +16,7 @@ enum KroDrebTaskType : int32_t {
 };
 
 enum KroDrebTaskSubType : int32_t {
-  KRO_DREB_TASK_SUB_TYPE_NONE = 0,  // in a query: all
+  KRO_DREB_TASK_SUB_TYPE_NONE = 0,  // in a query: every sub type
   KRO_DREB_TASK_SUB_TYPE_MEDIA_1 = 1,
   KRO_DREB_TASK_SUB_TYPE_MEDIA_3 = 3,
   KRO_DREB_TASK_SUB_TYPE_SYSTEM_UPDATE = 5,
@@ -36,7 +36,7 @@ enum KroDrebTaskState : int32_t {
   KRO_DREB_TASK_STATE_FINISHED = 3,
 };
 
-// How far a task has come, 0 to 7. Each activity gives the values its own meaning.
+// The stage that a task has reached, from 0 to 7. What each value means depends on the activity.
 using KroDrebTaskRunState = int32_t;
 
 enum KroDrebDownloadSourceType : int32_t {
@@ -63,7 +63,7 @@ enum KroDrebTaskSortOrder : int32_t {
   KRO_DREB_TASK_SORT_DESCENDING = 1,
 };
 
-// There is no filter: every value lists all.
+// There are no filters: a query lists all tasks, whatever this is.
 enum KroDrebTaskFilter : int32_t { KRO_DREB_TASK_FILTER_NONE = 0 };
 
 enum KroDrebTaskInfoValueId : int32_t {
@@ -78,9 +78,9 @@ enum KroDrebTaskInfoValueId : int32_t {
   KRO_DREB_VALUE_ITEM_SDK_VERSION = 14,  // integer, with an item's index
 };
 
-// The task word: type, state and more in 32 bits. task_word.h takes it apart.
+// The task word: type, state and more in 32 bits. task_word.h reads its fields.
 using KroDrebTaskParam = uint32_t;
-// The progress word: state and run state in 32 bits. task_word.h takes it apart.
+// The progress word: state and run state in 32 bits. task_word.h reads its fields.
 using KroDrebProgressWord = uint32_t;
 
 struct KroDrebInitParam {

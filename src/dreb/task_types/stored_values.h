@@ -1,5 +1,5 @@
-// Reads a task's stored values, whether this process has written them or the main system: integers
-// may have 4 or 8 bytes, and keys may be missing.
+// Reads a task's stored values. They may have been written by this process or by the main system,
+// so integers can have 4 or 8 bytes, and keys may be missing.
 #pragma once
 
 #include <cstdint>
@@ -9,22 +9,22 @@
 
 namespace oru {
 
-// The object remembers the first failure of its Get calls. So a caller reads all values that it
-// needs, and then asks result() once. The object holds the task's lock until it is destroyed, as
+// The object remembers the first failure of its Get calls, so a caller can read all values that it
+// needs, and then check result() once. The object holds the task's lock until it is destroyed, as
 // any reader does (dreb/base/param/param_base.h).
 class StoredValues {
  public:
   explicit StoredValues(int32_t task_id) : reader_(task_id), result_(reader_.open()) {}
 
-  // Returns the value, or 0 or an empty one after a failure. A missing key is a failure.
+  // Returns the value. After a failure, returns 0 or an empty value. A missing key is a failure.
   template <typename T>
   T Get(OruParamKey key) {
     T value{};
     Remember(Read(key, value));
     return value;
   }
-  // Returns the value, or `fallback` if the key is missing or after a failure. A missing key is no
-  // failure here.
+  // Returns the value, or `fallback` if the key is missing or after a failure. A missing key isn't
+  // a failure here.
   template <typename T>
   T Get(OruParamKey key, std::type_identity_t<T> fallback) {
     if (const int32_t result = Read(key, fallback); result != kParamNotFound) Remember(result);
@@ -33,9 +33,9 @@ class StoredValues {
 
   int32_t result() const { return result_; }
 
-  // Reads a value of any type that OruParamExtraction knows. A number that is stored in more bytes
-  // than `value` has is cut. A bool is true if exactly 1 is stored. After a failure `value` is as
-  // it was. The object doesn't remember this failure.
+  // Reads a value of any type that OruParamExtraction supports. If a number is stored in more bytes
+  // than `value` has, only its low bytes are read. Only a stored 1 is read as true. After a failure
+  // `value` is unchanged, and the object doesn't remember the failure.
   template <typename T>
   int32_t Read(OruParamKey key, T& value) const {
     if (result_ < 0) return result_;

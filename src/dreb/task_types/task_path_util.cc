@@ -51,7 +51,7 @@ int32_t OruTaskPathUtil::GetBackupPath(Text path, orustring& out) {
   return Join(out, path, ".backup");
 }
 
-// The query of a URL may have slashes and dots of its own. It may also name the file:
+// A URL's query may have slashes and dots too. The file name may also be in the query:
 // "/get?file=app.pkg".
 int32_t OruTaskPathUtil::GetExtension(Text path, orustring& out) {
   const Text extension = ExtensionOf(path.substr(0, path.find('?')));

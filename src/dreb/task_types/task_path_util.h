@@ -1,5 +1,5 @@
-// Where the files of tasks and titles lie. The functions with a result return 0, or kBadArgument,
-// which leaves `out` as it was. `out` may be one of the other arguments.
+// The paths of the files of tasks and titles. The functions with a result code return 0, or
+// kBadArgument, in which case `out` is unchanged. `out` may be one of the other arguments.
 #pragma once
 
 #include <cstdint>
@@ -42,14 +42,14 @@ class OruTaskPathUtil {
   // nine characters.
   static int32_t GetInstalledAppPkgFilePathName(Text title_id, orustring& out);
 
-  // Puts the file's name behind another folder.
+  // Gives the path of a file with the same name in another folder.
   static int32_t ChangeDirectoryName(Text path, Text directory, orustring& out);
-  // Gives the path of a package's bitmap (dreb/fennox/bitmap.h), which lies beside the package.
+  // Gives the path of a package's bitmap (dreb/fennox/bitmap.h), which is next to the package.
   static int32_t ChangeExtensionForFennoxBitmap(Text path, orustring& out);
   // Appends ".backup".
   static int32_t GetBackupPath(Text path, orustring& out);
-  // Gives the extension of a file, or of the file that a URL names, with its dot. `out` is empty if
-  // there is none.
+  // Gives the extension of a file or of a URL's file, including the dot. If there is none, `out`
+  // becomes empty.
   static int32_t GetExtension(Text path, orustring& out);
 };
 

@@ -1,4 +1,4 @@
-// A sample of a running transfer's progress, and the interface of whoever listens to such samples.
+// A sample of a running transfer's progress, and the interface for listeners that get such samples.
 #pragma once
 
 #include <cstdint>

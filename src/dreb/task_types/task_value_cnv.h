@@ -9,7 +9,8 @@ namespace oru {
 
 class OruTaskValueCnv {
  public:
-  // Reads a decimal number up to the first character that is no digit, and returns its low 32 bits.
+  // Reads a decimal number up to the first character that isn't a digit, and returns its low 32
+  // bits.
   static uint32_t cnvString2Val(const orustring& text) {
     return static_cast<uint32_t>(OruUT::toUInteger64(text, nullptr));
   }

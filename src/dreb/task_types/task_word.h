@@ -11,16 +11,17 @@
 
 namespace oru {
 
-// A field of `kWidth` bits in a word, from bit `kShift` on. `TaskWord::State::Of(word)` reads one.
+// A field of `kWidth` bits in a word, whose lowest bit is bit `kShift`. `TaskWord::State::Of(word)`
+// reads one.
 template <typename T, int kShift, int kWidth>
 struct WordField {
   static constexpr uint32_t kMax = (1u << kWidth) - 1;
 
-  // Whether the value fits into the field.
+  // Returns whether the value fits into the field.
   static constexpr bool Holds(T value) { return static_cast<uint32_t>(value) <= kMax; }
   static constexpr T Of(uint32_t word) { return static_cast<T>(word >> kShift & kMax); }
-  // Returns a word with only this field set. A value that is too wide is cut, so it can't change
-  // another field.
+  // Returns a word with only this field set. If the value is too wide, only its low bits are used,
+  // so it can't change another field.
   static constexpr uint32_t Bits(T value) {
     return (static_cast<uint32_t>(value) & kMax) << kShift;
   }

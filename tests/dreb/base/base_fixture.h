@@ -11,8 +11,8 @@
 #include "support/code.h"
 #include "support/device.h"
 
-// Starts the engine's heap and the locks of the tasks' parameters. Makes "/user" writable, with the
-// task folder in it.
+// Starts the engine's heap and the locks of the tasks' parameters. Makes "/user" writable, and
+// creates the task folder in it.
 class EngineBase {
  public:
   explicit EngineBase(const TestDevice& device) {
@@ -35,7 +35,7 @@ class EngineBase {
 
 class EngineBaseTest : public DeviceTest {
  protected:
-  // Returns where "/user/NAME" lies on the host.
+  // Returns the host's path of "/user/NAME".
   std::filesystem::path Host(const std::string& name) const {
     return device_.user_partition() / name;
   }
@@ -43,7 +43,7 @@ class EngineBaseTest : public DeviceTest {
   EngineBase base_{device_};
 };
 
-// Takes all room of the engine's heap while it lives.
+// Keeps the engine's heap full while it exists.
 class FullHeap {
  public:
   FullHeap() {

@@ -37,7 +37,7 @@ TEST_F(FileTest, ACopyIsWholeOrIsNotThere) {
   EXPECT_LT(OruFileUT::copy("/user/from", "/user/./from"), 0);
   EXPECT_EQ(fs::file_size(Host("from")), 40000u);
 
-  // The last write is a short one.
+  // The last write is incomplete.
   signal(SIGXFSZ, SIG_IGN);
   rlimit limit;
   getrlimit(RLIMIT_FSIZE, &limit);

@@ -1,5 +1,5 @@
-// The free space of the engine's partition. The test mounts a file system of a known size, which it
-// may do inside the lab's namespace.
+// The free space of the engine's partition. The test mounts a file system of a known size, which is
+// allowed inside the lab's namespace.
 #include <sys/mount.h>
 
 #include "dreb/base/base_fixture.h"

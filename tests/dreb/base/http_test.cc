@@ -1,4 +1,4 @@
-// Transactions, the HTTP reader and multipart bodies, with network control on line.
+// Transactions, the HTTP reader and multipart bodies, while network control is online.
 #include <poll.h>
 
 #include <future>
@@ -50,7 +50,7 @@ class OnlineTest : public OfflineTest {
     ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
   }
 
-  // Returns the bytes that were read, or the failure as a hexadecimal number.
+  // Returns the bytes that were read, or the error code as a hexadecimal number.
   static std::string Outcome(int32_t result, const std::string& bytes, uint64_t count) {
     return result < 0 ? (std::ostringstream() << std::hex << result).str() : bytes.substr(0, count);
   }
@@ -315,7 +315,7 @@ TEST_F(OnlineTest, ACancelEndsARequestWheneverItComes) {
   });
   EXPECT_EQ(Code(OruHttpReader(&cancel_).open(silent.Url().c_str())), 0x80431080) << "no time-out";
   EXPECT_EQ(Code(OruHttpTransaction().create(silent.Url().c_str(), "GET", &cancel_)), 0x8099000b);
-  cancel_.Cancel();  // reaches no transaction that has ended
+  cancel_.Cancel();  // must not reach the transaction, which has ended
 }
 
 TEST_F(OnlineTest, AClientGivesItsAgentAndItsCredentials) {
@@ -364,7 +364,7 @@ TEST_F(OnlineTest, AServerThatOnlyTricklesIsGivenUp) {
       return Read(reader, 99999);
     });
     EXPECT_TRUE(Eventually([&] { return sent > 20; }));
-    // The call that has to end may begin only now.
+    // The call that has to time out may only begin now, so time has to pass more than once.
     EXPECT_TRUE(Eventually([&] {
       platform::WaitLimit::PassTime(6min);
       return end.wait_for(10ms) == std::future_status::ready;

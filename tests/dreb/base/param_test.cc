@@ -1,4 +1,4 @@
-// A task's stored parameters: their bytes, and that a whole version survives anything.
+// A task's stored parameters: their format, and that a complete version survives any failure.
 #include <gmock/gmock.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -34,7 +34,7 @@ class ParamTest : public EngineBaseTest {
   }
   bool Flag() const { return std::filesystem::exists(File("f0.pdb")); }
 
-  // Returns the stored value, or the failure to read it.
+  // Returns the stored value, or the error code if it can't be read.
   static int64_t Number(OruParamKey key) {
     int32_t value = 0;
     const int32_t result = OruParamExtraction::get(kTask, key, value);
@@ -48,7 +48,7 @@ class ParamTest : public EngineBaseTest {
     transaction.set(201, number);
     return transaction.commit();
   }
-  // Returns the number that CommitPair has stored twice, or -1 unless both are there and equal.
+  // Returns the number that CommitPair has stored twice, or -1 unless both exist and are equal.
   static int32_t ReadPair() {
     OruParamExtraction reader(kTask);
     int32_t first = -1;
@@ -87,7 +87,7 @@ TEST_F(ParamTest, FilesHaveTheMainSystemsFormat) {
 }
 
 TEST_F(ParamTest, AnAbandonedTransactionLeavesNothingBehind) {
-  for (const int32_t number : {1, 2}) {  // without a current version, then with one
+  for (const int32_t number : {1, 2}) {  // first without a current version, then with one
     {
       OruParamTransaction abandoned(kTask);
       ASSERT_EQ(abandoned.open(), 0);
@@ -131,8 +131,8 @@ TEST_F(ParamTest, ValuesAreReadIntoEveryKindOfTarget) {
   EXPECT_THAT(words, ElementsAre(0x33323130, 0x37363534));
 }
 
-// Compares the stored values with those in a map. Files and values are much larger than what is
-// read at once.
+// Compares the stored values with those in a map. Files and values are much larger than the part
+// that is read at once.
 TEST_F(ParamTest, ValuesOfAnySizeKeepTheirBytes) {
   std::mt19937 random(1);
   std::map<OruParamKey, std::string> expected;
@@ -192,8 +192,7 @@ TEST_F(ParamTest, DataReachesTheDiskBeforeTheSwitchAndTheSwitchBeforeTheReturn) 
   EXPECT_THAT(syncs, ElementsAre("task", "d1.pdb", "00001a2b flag", "d0.pdb flag", "00001a2b"));
 }
 
-// If this order were wrong, a power cut could leave a version that is half overwritten and still
-// the current one.
+// If this order were wrong, a power cut could leave the current version half overwritten.
 TEST_F(ParamTest, TheLastSwitchIsOnTheDiskBeforeTheOtherVersionIsOverwritten) {
   std::vector<std::string> touched;
   const auto commit = [&](int32_t number, int folder_error = 0) {
@@ -223,8 +222,8 @@ TEST_F(ParamTest, TheLastSwitchIsOnTheDiskBeforeTheOtherVersionIsOverwritten) {
   EXPECT_EQ(ReadPair(), 6);
 }
 
-// Lets each call of a transaction fail once. After a success the new version is current. After a
-// failure one of the two versions is, and it is whole.
+// Makes each call of a transaction fail once. After a success, the new version is current. After a
+// failure, one of the two versions is current, and it is complete.
 TEST_F(ParamTest, NoFailureOfTheDiskDamagesTheCurrentVersion) {
   int failures = 0;
   for (int32_t failing = 0, calls = 0; failing <= calls; ++failing) {

@@ -78,7 +78,7 @@ TEST(OruCancelTest, TheFirstCallbackStaysUntilItsFunctionIsDetached) {
   EXPECT_EQ(std::pair(first, second), std::pair(1, 0));
 }
 
-// Each reader keeps the lock until all have it.
+// Each reader holds the lock until all of them have it.
 TEST(OruRWLockTest, ReadersThatWaitTogetherReadTogether) {
   constexpr int kReaders = 16;
   OruRWLock lock;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr uint64_t kCopyBlockSize = 32768;
 
-// Splits what the kernel has answered into a result and a number.
+// Splits the kernel's return value into a result and a number.
 template <typename T>
 int32_t Split(int64_t answer, T* number) {
   if (answer < 0) return static_cast<int32_t>(answer);

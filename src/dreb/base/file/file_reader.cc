@@ -53,7 +53,7 @@ int32_t OruFileReader::readOffset(void* buffer, uint64_t size, int64_t offset, u
   return kUnavailable;
 }
 
-// Returns true without a file too, because then nothing more will come.
+// If no file is open, this returns true too, because there is nothing to read.
 bool OruFileReader::isEof() const {
   int64_t position = 0;
   uint64_t length = 0;

@@ -1,4 +1,4 @@
-// Reads a file of the device. Results are those of the kernel layer.
+// Reads a file of the device. Error codes are those of the kernel layer.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,8 @@ class OruFileReader : public OruAbstractReader {
     return file_.Seek(offset, whence, position);
   }
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
-  // Tries again for six seconds while the file is unavailable, as on a disc that still spins up.
+  // Tries again for six seconds if the file is unavailable, for example on a disc that is still
+  // spinning up.
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
   bool isEof() const override;
   int32_t getLength(uint64_t& length) const override { return file_.GetLength(length); }

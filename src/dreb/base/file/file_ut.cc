@@ -43,15 +43,15 @@ int32_t Logged(LogSite site, int32_t kernel_result) {
   return kFailed;
 }
 
-// Makes a folder unless it exists. Another thread may make the same folder at this moment, so a
-// failure counts only if there is no folder afterwards.
+// Creates a folder unless it exists. Another thread may create the same folder at this moment, so a
+// failure matters only if there is no folder afterwards.
 int32_t EnsureFolder(LogSite site, const char* path) {
   if (qam::Dir::Create(path, 0777) == 0 || qam::Dir::IsDirectory(path)) return 0;
   platform::Log("[DREB] ERROR [%04X][%d]%s\n", kLogModule, site, path);
   return kFailed;
 }
 
-// A link has a type of its own, whatever it leads to.
+// Doesn't follow links: a link has a type of its own.
 bool HasType(const char* path, mode_t type) {
   struct stat status;
   return platform::LinkStat(path, &status) == 0 && (status.st_mode & S_IFMT) == type;
@@ -87,7 +87,7 @@ int32_t OruFileUT::copy(const char* from, const char* to, bool) {
   if (from == nullptr || to == nullptr) return kBadArgument;
   struct stat status;
   if (platform::Stat(from, &status) < 0 || !S_ISREG(status.st_mode)) return -1;
-  if (IsSameFile(status, to)) return kBadArgument;  // making the target would empty the source
+  if (IsSameFile(status, to)) return kBadArgument;  // creating the target would empty the source
   OruFileEx source;
   OruFileEx target;
   if (source.Open(from, platform::kReadOnlyFile) < 0 || target.Create(to) < 0) return -1;
@@ -150,7 +150,7 @@ int32_t OruFileUT::removeDir(const char* path) {
   if (path == nullptr) return kBadArgument;
   if (!HasType(path, S_IFDIR)) return DeleteFile(path);
   if (qam::Dir::RemoveRecursive(path) == 0) return 0;
-  return Logged(kUnlink, kroKernelRmdir(path));  // this says why the folder is still there
+  return Logged(kUnlink, kroKernelRmdir(path));  // its error shows why the folder still exists
 }
 
 int32_t OruFileUT::createDir(const char* path, uint32_t mode, bool with_parents) {

@@ -1,4 +1,5 @@
-// Where a transfer's bytes go. Results are 0 or negative. One thread at a time.
+// The destination of a transfer's bytes. Results are 0 or negative. An object belongs to one thread
+// at a time.
 #pragma once
 
 #include <cstdint>
@@ -22,12 +23,11 @@ class IOruOutputStream {
   virtual int32_t Sync() = 0;
 };
 
-// Writes into a file. While none is open, seeks return kSeekFailed, and Write and Sync return
+// Writes into a file. If none is open, seeks return kSeekFailed, and Write and Sync return
 // kWriteFailed.
 class OruOutputStream : public IOruOutputStream {
  public:
-  // Opens a file that exists, and keeps its content. If that fails, the file that was open stays
-  // open.
+  // Opens an existing file, and keeps its content. If that fails, the previous file stays open.
   int32_t OpenLocalFile(const char* path);
   int32_t Close() {
     file_.reset();

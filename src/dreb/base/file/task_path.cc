@@ -11,8 +11,8 @@
 namespace oru {
 namespace {
 
-// The length of "/user/dreb/task/00001a2b". `sizeof` counts the terminator of kTaskFolder, which
-// makes up for the slash behind it.
+// The length of "/user/dreb/task/00001a2b". `sizeof` includes the terminator of kTaskFolder, which
+// stands for the slash after that name.
 constexpr size_t kFolderLength = sizeof kTaskFolder + 8;
 
 }  // namespace

@@ -11,10 +11,11 @@ constexpr char kEngineFolder[] = "/user/dreb";
 constexpr char kTaskFolder[] = "/user/dreb/task";
 constexpr char kTrashFolder[] = "/user/dreb/trash";
 
-// Holds one path at a time. A text that it has returned changes with the next call.
+// Holds one path at a time. The text that a call returns is only valid until the next call.
 class OruTaskPath {
  public:
-  // Sets the path to the task's folder. `size` is the room to begin with; it grows when needed.
+  // Sets the path to the task's folder. `size` is the initial size of the buffer, which grows if
+  // necessary.
   int32_t initialize(int32_t task_id, size_t size = 0);
 
   // Returns the path of `name` in the task's folder. `name` begins with "/". Returns null before
@@ -22,14 +23,14 @@ class OruTaskPath {
   const char* join(const char* name);
   const char* getDir() { return join(""); }
   // Sets the path to a formatted name in the task's folder. The name begins with "/". After a
-  // failure the path is as it was.
+  // failure the path is unchanged.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
   const char* c_str() const { return text_.c_str(); }
 
-  // A null path doesn't exist.
+  // Returns false for a null path.
   static bool isExist(const char* path);
   bool isExist() const { return isExist(c_str()); }
-  // Removes a file, or a folder with all that is in it. Returns 0 if there is none.
+  // Removes a file, or a folder with everything in it. Returns 0 if there is none.
   static int32_t unlink(const char* path);
   int32_t unlink() const { return unlink(c_str()); }
 

@@ -80,7 +80,8 @@ OruHttpClient::OruHttpClient(const CreateParam& param)
     : param_(param),
       template_id_(kroHttpCreateTemplate(TheModule().contexts.http(), param.user_agent.c_str(),
                                          KRO_HTTP_VERSION_1_1, /*proxy_from_system=*/1)) {
-  // A gateway could set a new cookie with each answer, until no request has room for all of them.
+  // Otherwise, a gateway could set a new cookie with each answer, until they no longer fit into a
+  // request.
   kroHttpSetCookieEnabled(template_id_, 0);
   if (param.priority >= 0) kroHttpSetPriorityOption(template_id_, param.priority);
   if (param.policy >= 0) kroHttpSetPolicyOption(template_id_, param.policy);

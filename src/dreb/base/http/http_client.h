@@ -1,5 +1,5 @@
-// The engine's own contexts in the HTTP library, and the clients that its requests are made on.
-// Results are those of the HTTP, TLS and socket libraries.
+// The engine's own contexts in the HTTP library, and the clients that its requests use. Results are
+// those of the HTTP, TLS and socket libraries.
 #pragma once
 
 #include <cstdint>
@@ -9,15 +9,15 @@
 
 namespace oru {
 
-// `init` and `term` are called while no client is in use.
+// Call `init` and `term` only while no client is in use.
 class OruHttp {
  public:
-  // Opens the contexts and makes the shared client. Logs a failure. `priority` and `policy` are
-  // options for the sockets of new clients. A negative number sets none.
+  // Opens the contexts and creates the shared client. Logs a failure. `priority` and `policy` are
+  // options for the sockets of new clients. If one is negative, that option isn't set.
   static int32_t init(int32_t priority, int32_t policy);
   static int32_t term();
 
-  // Looks up a name and gives its IPv4 address with dots. Blocks meanwhile.
+  // Looks up a host name, and gives its IPv4 address as text. Blocks until there is an answer.
   static int32_t getIpAddress(const orustring& host, orustring& address);
 
   static int32_t getDefaultPriority();
@@ -25,7 +25,7 @@ class OruHttp {
 };
 
 // The credentials, time-outs and socket options that requests share. A client never changes, so any
-// number of transactions may use it at once. It outlives them.
+// number of transactions may use it at the same time. It has to outlive them.
 class OruHttpClient : public OruHeapObj {
  public:
   struct CreateParam {
@@ -36,7 +36,7 @@ class OruHttpClient : public OruHeapObj {
     orustring user_name;
     orustring password;
     uint32_t resolve_timeout_us = 0;  // 0: four seconds, with two retries
-    uint32_t resolve_retries = 0;     // counts only beside a time-out that isn't 0
+    uint32_t resolve_retries = 0;     // ignored if resolve_timeout_us is 0
     uint32_t connect_timeout_s = 0;   // 0: thirty seconds
     uint32_t send_timeout_s = 0;      // 0: thirty seconds
     uint32_t receive_timeout_s = 0;   // 0: thirty seconds
@@ -44,13 +44,13 @@ class OruHttpClient : public OruHeapObj {
     int32_t policy = OruHttp::getDefaultPolicy();
   };
 
-  // If this fails, requests on the client return the failure.
+  // If this fails, requests that use the client return the error.
   explicit OruHttpClient(const CreateParam& param);
   ~OruHttpClient();
   OruHttpClient(const OruHttpClient&) = delete;
   OruHttpClient& operator=(const OruHttpClient&) = delete;
 
-  // The client for requests that need none of their own. Null unless OruHttp is started.
+  // The client for requests that don't need one of their own. Null unless OruHttp is started.
   static inline OruHttpClient* m_shared = nullptr;
 
   const CreateParam& param() const { return param_; }

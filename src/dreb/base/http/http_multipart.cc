@@ -13,8 +13,8 @@ namespace {
 constexpr char kDefaultBoundary[] = "--0000000000000000";
 constexpr uint64_t kBlockSize = 8192;
 
-// Puts a value into quotes. Characters that would end the value or the line are escaped, as
-// browsers do it.
+// Puts a value into quotes. Characters that would end the value or the line are escaped in the same
+// way as in browsers.
 orustring Quoted(std::string_view text) {
   orustring quoted;
   base::WriteAll(quoted, [&](base::ByteWriter& out) {

@@ -1,11 +1,11 @@
-// A "multipart/form-data" body (RFC 7578) of texts and files. Its length is known beforehand, and
-// files are sent block by block. No program here makes such a body.
+// A "multipart/form-data" body (RFC 7578) of texts and files. Its length is known before it is
+// sent, and files are sent block by block. No program here sends such a body.
 //
 //   each part   "--" boundary CRLF, its header lines with CRLF each, CRLF, its body, CRLF
 //   the end     "--" boundary "--" CRLF
 //
-// Without parts the body is empty. A call returns -1 if it can't find out a file's length. An
-// object belongs to one thread at a time.
+// Without parts the body is empty. A call returns -1 if it can't read a file's length. An object
+// belongs to one thread at a time.
 #pragma once
 
 #include <cstdint>
@@ -23,13 +23,14 @@ class OruHttpMultiPart {
 
   OruHttpMultiPart() { setBoundary(""); }
 
-  // An empty text stands for the default boundary.
+  // An empty text means the default boundary.
   void setBoundary(std::string_view boundary);
-  // `progress` is told of the bytes of files that were sent, on the thread that sends them.
+  // `progress` counts the bytes of files that were sent. It is called on the thread that sends
+  // them.
   void setProgress(OruHttpProgress* progress) { progress_ = progress; }
 
-  // Appends a part. `body` is its text, or the path of its file. The header lines come without
-  // line ends.
+  // Appends a part. `body` is its text, or the path of its file. The header lines have no line
+  // ends.
   void pushBack(BodyType type, std::string_view body, const orulist<orustring>& headers);
   void pushBackFormDataString(std::string_view name, std::string_view value);
   // `content_type` may be empty.
@@ -39,21 +40,21 @@ class OruHttpMultiPart {
   void getContentType(orustring& type) const;
   int32_t getContentLength(uint64_t& length) const;
 
-  // Tells the server the content type. Call it before sendRequest.
+  // Sets the request's "Content-Type". Call it before sendRequest.
   int32_t setRequestHeader(OruHttpTransaction& transaction) const;
-  // Sends the body. The request was made with this body's length. After a failure it is of no more
-  // use.
+  // Sends the body. The request must have been created with this body's length. After a failure,
+  // the request can't be used any more.
   int32_t sendRequest(OruHttpTransaction& transaction) const;
 
  private:
   struct Part {
     BodyType type;
     orustring body;
-    orustring header;  // with its empty line
+    orustring header;  // including the empty line at its end
   };
 
-  // Walks through the body. Calls `text` with each piece of text and `file` with each file's path,
-  // in order, until one of them fails.
+  // Calls `text` with each piece of text in the body and `file` with each file's path, in order,
+  // until one of these calls fails.
   int32_t forEachPiece(auto text, auto file) const;
   int32_t sendFile(OruHttpTransaction& transaction, const char* path) const;
 

@@ -1,4 +1,4 @@
-// Follows a count of bytes up to a total, and tells each change.
+// Counts bytes up to a total, and reports each change.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ class OruHttpProgress {
     size_ = size;
     notify();
   }
-  // Adds to the size, which never passes the total.
+  // Adds to the size, which never exceeds the total.
   void appnedSize(uint32_t bytes) { setSize(std::min<uint64_t>(uint64_t{size_} + bytes, total_)); }
   void notify() { onProgress(size_, total_); }
 

@@ -78,14 +78,14 @@ int32_t OruHttpReader::request(int64_t offset) {
   if (result >= 0 && offset > 0) {
     char range[32];
     snprintf(range, sizeof range, "bytes=%" PRId64 "-", offset);
-    // There is no "If-Range" with it. A mirror that gives the same version another tag would answer
-    // that with the whole source.
+    // The request has no "If-Range": a mirror that has another tag for the same version would
+    // answer that with the whole source.
     result = transaction_.setRequestHeader("Range", range);
   }
   return result < 0 ? result : transaction_.sendRequest(nullptr, 0);
 }
 
-// Checks the response, and skips what it has before `offset`.
+// Checks the response, and skips the bytes before `offset`.
 int32_t OruHttpReader::accept(int64_t offset) {
   Answer answer;
   if (const int32_t error = readAnswer(answer); error < 0) return error;
@@ -130,13 +130,13 @@ int32_t OruHttpReader::readRange(Answer& answer) const {
   return answer.source.length < 0 || answer.source.length >= answer.end ? 0 : kBadHttpStatus;
 }
 
-// Returns what the response calls this version of the source (OruSourceIdentity::validator).
+// Returns the response's validator for this version of the source (OruSourceIdentity::validator).
 orustring OruHttpReader::findValidator() const {
   const auto find = [this](const char* name) {
     orustring value;
     transaction_.getResponseHeader(name, value);
-    // A value that is folded over several lines doesn't count, because a task stores each validator
-    // in one line.
+    // A value that is folded over several lines is ignored, because a task stores each validator in
+    // one line.
     return std::ranges::any_of(value, [](uint8_t c) { return c < ' '; }) ? orustring() : value;
   };
   orustring tag = find("ETag");
@@ -191,16 +191,18 @@ int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
   return 0;
 }
 
-// Makes a new request where a response has ended before the source.
+// Makes a new request from the point where the response has ended, which is before the end of the
+// source.
 int32_t OruHttpReader::askForTheRest() {
-  // A response without a single byte would be followed by another like it, for ever.
+  // If a response has no bytes at all, the next one wouldn't have any either, and this would never
+  // end.
   if (position_ == opened_at_) return fail(kBadHttpStatus);
   const int64_t position = position_;
   const int32_t result = reopen(position);
   int32_t status = 0;
   if (result < 0 && source_.length < 0 && transaction_.getStatusCode(status) >= 0 &&
       status == kRangeNotSatisfiable) {
-    source_.length = position_ = position;  // there was no more
+    source_.length = position_ = position;  // this was the end of the source
     return 0;
   }
   return result;

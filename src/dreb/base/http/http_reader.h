@@ -1,23 +1,23 @@
-// Reads what a GET of an "http://" or "https://" URL gives, from any offset.
+// Reads the source at an "http://" or "https://" URL, from any offset.
 //
-// Bytes that follow each other come from one request. A read at any other offset makes a new one
-// with "Range". If the server ignores the range, the reader skips the bytes before the offset. If
-// the server sends only a part of it, the reader asks for the rest.
+// Consecutive reads use the same request. A read at any other offset makes a new one with "Range".
+// If the server ignores the range, the reader skips the bytes before the offset. If the server
+// sends only a part of the range, the reader asks for the rest.
 //
-// All that is read between two calls of `open` belongs to one version of the source
-// (dreb/base/source_identity.h). An answer from another version is refused before the caller gets a
-// byte of it.
+// Everything that is read between two calls of `open` belongs to one version of the source
+// (dreb/base/source_identity.h). If an answer is from another version, the caller gets no byte of
+// it.
 //
-// A URL may lead to several servers that answer in turns, and each of them may give the same
-// version a tag and a date of its own. So if an answer seems to come from another version, the
-// reader asks again until it gets the version that it knows. After 20 such answers in a row it
-// believes that the source was replaced, and returns kSourceChanged. From then on it asks only once
-// each time, until it accepts an answer again. It can be wrong: if two servers answer in random
-// order, that happens once in a million cases. If the server whose tag it knows doesn't answer any
-// more, it always happens.
+// Several servers may take turns to answer for one URL, and each of them may have its own tag and
+// date for the same version. If an answer seems to be from another version, the reader therefore
+// asks again until it gets the version that it knows. After 20 such answers in a row, it assumes
+// that the source was replaced, and returns kSourceChanged. From then on it asks only once each
+// time, until it accepts an answer again. This assumption can be wrong: once in a million cases if
+// two servers answer in random order, and always if the server whose tag the reader knows no longer
+// answers.
 //
-// After a failure `read` returns the same failure again, while readOffset and seek make a new
-// request. Results are those of the HTTP library and of the source's identity, and also:
+// After a failure, `read` returns the same error again, while readOffset and seek make a new
+// request. Error codes are those of the HTTP library and of OruSourceIdentity::Recognize, and also:
 //
 //   kBadArgument     the URL has another scheme
 //   kNoNetwork       the console had no address for a minute
@@ -52,9 +52,10 @@ class OruHttpReader : public OruAbstractReader {
   // Fills the buffer unless the source ends first.
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
-  // Returns false while the source's length is unknown. Then the end shows as a read of no bytes.
+  // Returns false while the source's length is unknown. In that case, a read of 0 bytes shows the
+  // end.
   bool isEof() const override { return source_.length >= 0 && position_ == source_.length; }
-  // Returns kLengthUnknown if the server hasn't told the length.
+  // Returns kLengthUnknown if the server hasn't sent the length.
   int32_t getLength(uint64_t& length) const override;
   // Does nothing: a request has only one speed.
   int32_t SetFullSpeed() override { return 0; }
@@ -64,13 +65,13 @@ class OruHttpReader : public OruAbstractReader {
   // Requests the URL of the last `open` again, even if that has failed.
   virtual int32_t reopen(int64_t offset);
 
-  // Reads the last response, even if the reader has refused it.
+  // Reads the header of the last response, even if the reader has refused that response.
   int32_t getFilename(orustring& name) const { return transaction_.getFileName(name); }
-  // Reads the last response, even if the reader has refused it.
+  // Reads the header of the last response, even if the reader has refused that response.
   int32_t getMimetype(orustring& type) const { return transaction_.getMimeType(type); }
-  // Reads the last response, even if the reader has refused it.
+  // Reads the header of the last response, even if the reader has refused that response.
   int32_t getRealm(orustring& realm) const { return transaction_.getRealm(realm); }
-  // Reads the last response, even if the reader has refused it.
+  // Reads the header of the last response, even if the reader has refused that response.
   int32_t getResponseHeader(const char* name, orustring& value) const {
     return transaction_.getResponseHeader(name, value);
   }
@@ -78,10 +79,10 @@ class OruHttpReader : public OruAbstractReader {
   int64_t getContentLength() const { return source_.length; }
 
  private:
-  // What the header of a response tells.
+  // The information in a response's header.
   struct Answer {
     int64_t start = 0;  // where in the source the body begins
-    int64_t end = -1;   // where it ends; -1 if the response doesn't tell
+    int64_t end = -1;   // where it ends, or -1 if that is unknown
     OruSourceIdentity source;
   };
 
@@ -98,10 +99,10 @@ class OruHttpReader : public OruAbstractReader {
   OruHttpTransaction transaction_;
   orustring url_;
   OruSourceIdentity source_;
-  int64_t position_ = -1;    // in the whole source; -1 when there is no response to read
+  int64_t position_ = -1;    // in the whole source; -1 if there is no response to read
   int32_t failure_;          // why there is none
-  int64_t opened_at_ = 0;    // where in the source this response was taken up
-  int64_t end_ = -1;         // where in the source it ends; -1 if it doesn't tell
+  int64_t opened_at_ = 0;    // where in the source this response was opened
+  int64_t end_ = -1;         // where in the source it ends, or -1 if that is unknown
   int strange_answers_ = 0;  // how many in a row came from another version
 };
 

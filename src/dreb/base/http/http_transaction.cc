@@ -41,7 +41,8 @@ int32_t GiveCredentials(int32_t, KroHttpAuthType type, const char*, char* user_n
   return 0;
 }
 
-// Returns what follows `key` in a field's value: the text in quotes, or all up to the next ";".
+// Returns what follows `key` in a field's value: the text in quotes, or everything up to the next
+// ";".
 std::string_view Parameter(std::string_view value, std::string_view key) {
   const size_t start = value.find(key);
   if (start == value.npos) return {};

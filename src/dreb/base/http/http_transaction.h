@@ -2,12 +2,12 @@
 // makes one request at a time, each on a connection of its own, and checks the server's
 // certificate. Results are those of the HTTP library.
 //
-// A whole transfer may take any time, but a single call ends after five minutes. So a server that
-// only sends a byte now and then can't hold it up.
+// A whole transfer may take any time, but a single call ends after five minutes, so a server that
+// only sends a byte now and then can't block it forever.
 //
-// An object belongs to one thread at a time. Another thread ends a request through the token. Then
-// the call that runs, or else the next one, returns http::kAborted, and so does every later request
-// of the object.
+// An object belongs to one thread at a time. Another thread can end a request through the cancel
+// token. In that case, the current call, or the next one if there is none, returns http::kAborted,
+// and so does every later request of the object.
 #pragma once
 
 #include <cstdint>
@@ -31,9 +31,9 @@ class OruHttpTransaction : public OruHeapObj {
   OruHttpTransaction(const OruHttpTransaction&) = delete;
   OruHttpTransaction& operator=(const OruHttpTransaction&) = delete;
 
-  // Ends the last request and makes a new one. `method` is the name of an HTTP method or its
-  // beginning; any other text stands for GET. The token may be null, and lives until `destroy`. If
-  // it is cancelled already, the call returns kCanceled.
+  // Ends the last request and creates a new one. `method` is the name of an HTTP method or the
+  // beginning of it; any other text means GET. The token may be null, and has to exist until
+  // `destroy`. If it has already been cancelled, the call returns kCanceled.
   int32_t create(const char* url, const char* method, uint64_t content_length,
                  const OruCancel* cancel);
   int32_t create(const char* url, const char* method, const OruCancel* cancel) {
@@ -41,15 +41,15 @@ class OruHttpTransaction : public OruHeapObj {
   }
   int32_t destroy();
 
-  // Replaces a field of the same name.
+  // Replaces an earlier field with the same name.
   int32_t setRequestHeader(const char* name, const char* value);
   int32_t setRequestContentLength(uint64_t length);
   // Keeps a request that carries a secret from being sent without TLS, even after a redirect.
   int32_t setHttpsOnly(bool on);
   int32_t setAutoRedirect(bool on);
   int32_t getAutoRedirect(bool& on) const;
-  // Does nothing: the library never shows a request's socket. The options of the client
-  // (OruHttpClient::CreateParam) do reach its sockets.
+  // Does nothing: the library never shows a request's socket. Use the client's options instead
+  // (OruHttpClient::CreateParam).
   int32_t setPriorityAndPolicy(int32_t /*priority*/, int32_t /*policy*/) { return 0; }
 
   // Sends the next piece of the body. After the last one it waits for the response's header.
@@ -61,15 +61,16 @@ class OruHttpTransaction : public OruHeapObj {
   }
 
   int32_t getStatusCode(int32_t& status) const;
-  // `length` stays as it is when the response doesn't tell.
+  // If the response has no length, `length` is unchanged.
   int32_t getContentLength(uint64_t& length) const;
   int32_t getResponseHeader(const char* name, orustring& value) const;
   int32_t getURL(orustring& url) const;
-  // Gives the file name that the server suggests, made harmless, or else the end of the URL.
+  // Gives the file name that the server suggests, without anything harmful, or the end of the URL
+  // if there is none.
   int32_t getFileName(orustring& name) const;
-  // Returns kNoHeaderValue if the response names no usable realm.
+  // Returns kNoHeaderValue if the response has no usable realm.
   int32_t getRealm(orustring& realm) const;
-  // Returns kNoHeaderValue if the response names no usable type.
+  // Returns kNoHeaderValue if the response has no usable type.
   int32_t getMimeType(orustring& type) const;
 
   int32_t dumpRequestHeaders() const { return kNotSupported; }

@@ -1,4 +1,4 @@
-// URLs in engine strings: escapes a value, cuts a URL into its parts, and joins them again.
+// Functions for URLs: they escape a value, split a URL into its parts, and join the parts again.
 #pragma once
 
 #include <cstdint>
@@ -8,16 +8,17 @@
 
 namespace oru {
 
-// A null text counts as an empty one.
+// A null text is treated as empty.
 class OruHttpUrl {
  public:
-  // Escapes every byte but letters, digits and "-._~".
+  // Escapes every byte except letters, digits and "-._~".
   static orustring encode(const char* text);
-  // Resolves "%" with two digits after it. Any other "%" stays as it is, and so does "+".
+  // Decodes each "%" that is followed by two hexadecimal digits. Any other "%" stays as it is, and
+  // so does "+".
   static orustring decode(const char* text);
-  // Appends `query`, which is empty or begins with "?". The URL may have a query already.
+  // Appends `query`, which is empty or begins with "?". The URL may already have a query.
   static orustring AddQuery(std::string_view url, std::string_view query);
-  // Whether a download's source is on the web. Any other source is the path of a file.
+  // Returns whether a download's source is on the web. Any other source is the path of a file.
   static bool IsWeb(std::string_view source) {
     return source.starts_with("http://") || source.starts_with("https://");
   }
@@ -32,11 +33,11 @@ struct OruHttpUriElement {
   orustring path;
   orustring query;     // with its "?"
   orustring fragment;  // with its "#"
-  uint16_t port = 0;   // that of the scheme unless the URL names one
+  uint16_t port = 0;   // the scheme's default unless the URL has one
 };
 
-// Follows the rules of the HTTP library (http/uri/uri.h), and returns its codes or kNoMemory. The
-// output changes only on success.
+// Follows the rules of the HTTP library (http/uri/uri.h), and returns its error codes or kNoMemory.
+// The output changes only on success.
 class OruHttpUri {
  public:
   static int32_t Parse(const orustring& uri, OruHttpUriElement& element);

@@ -1,4 +1,4 @@
-// Waits until the console is on line.
+// Waits until the console is online.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +11,10 @@ class OruNetCheck {
  public:
   static constexpr int32_t kForever = -1;
 
-  // Waits until the console has an address. Returns kNoNetwork after `seconds` without one, or
-  // never for kForever. The time in which network control is about to get an address doesn't count.
-  // The call looks at the network and at the token once a second. The token may be null.
+  // Waits until the console has an IP address. Returns kNoNetwork if it has none after `seconds`.
+  // That limit doesn't include the time during which network control is getting an address.
+  // kForever means no limit. The call checks the network and the token once a second. The token may
+  // be null.
   static int32_t waitIpObtained(const OruCancel* cancel, int32_t seconds);
 };
 

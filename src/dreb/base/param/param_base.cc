@@ -39,16 +39,16 @@ struct LockTable {
     if (--entry->second.users == 0) entries->erase(entry);
   }
 
-  // Returns the place in which the task's id stands while its last switch is known to be on the
-  // disk. Another task may take the same place. Then this task's folder is forced to the disk once
-  // more than needed.
+  // Returns the place that contains the task's id while its last switch is known to be on the disk.
+  // Another task may use the same place. In that case, this task's folder is forced to the disk
+  // once more than necessary.
   int32_t& SwitchedTask(int32_t task_id) REQUIRES(mutex) {
     return switched_tasks[static_cast<uint32_t>(task_id) % std::size(switched_tasks)];
   }
 
   base::Mutex mutex;
   std::optional<orumap<int32_t, Entry>> entries GUARDED_BY(mutex);
-  int32_t switched_tasks[64] GUARDED_BY(mutex) = {};  // 0 is no task's id
+  int32_t switched_tasks[64] GUARDED_BY(mutex) = {};  // no task has the id 0
 };
 
 LockTable& Locks() {
@@ -106,8 +106,8 @@ int32_t OruParamBase::readFlag() {
   struct stat status;
   const int32_t result = kroKernelStat(path_.join(kFlagFile), &status);
   flag_ = result == 0;
-  // Only "no such file" means that there is no flag. If another failure were taken for that, a
-  // writer would overwrite the current version.
+  // Only "no such file" means that there is no flag. If another failure were mistaken for that, a
+  // writer could overwrite the current version.
   return result == kroKernelError(platform::kNoEntry) ? 0 : result;
 }
 

@@ -2,16 +2,17 @@
 //
 // A task's folder has two versions of its parameters, "d0.pdb" and "d1.pdb" (param_file.h). While
 // the empty file "f0.pdb" exists, d1.pdb is the current version, otherwise d0.pdb. A transaction
-// writes a changed copy over the version that is not current. Then it makes or removes the flag
-// file, which switches to that copy in one step. So one whole version is current, whenever the
-// process or the power ends. Before a transaction overwrites a version, it makes sure that the last
-// switch has reached the disk.
+// writes a changed copy over the version that is not current. Then it creates or removes the flag
+// file, which switches to that copy in one step. Whenever the process is killed or the power is
+// cut, the current version is therefore complete. Before a transaction overwrites a version, it
+// makes sure that the last switch has reached the disk.
 //
-// An object holds the task's lock from its construction until its destruction; `close` doesn't give
-// it back. Any number of readers hold it together, a writer holds it alone. So a thread that has a
-// reader or a writer of a task must not make a writer of the same task, and a thread that has a
-// writer must not make a reader: it would wait for itself. The one-shot calls make such objects
-// too. An object is used by the thread that has made it.
+// An object holds the task's lock from its construction until its destruction; `close` doesn't
+// release it. Any number of readers can hold it at the same time, but a writer holds it alone. A
+// thread that has a reader or a writer of a task must therefore not create a writer of the same
+// task, and a thread that has a writer must not create a reader: it would wait for itself forever.
+// The static `get` and `set` create such objects too. Only the thread that has created an object
+// may use it.
 #pragma once
 
 #include <bit>
@@ -33,9 +34,11 @@ concept ParamNumber = (std::integral<T> || std::is_enum_v<T>)&&(sizeof(T) == 4 |
 
 class OruParamBase {
  public:
-  // Makes the table of the tasks' locks. It comes before the first reader or writer.
+  // Creates the table of the tasks' locks. Has to be called before the first reader or writer is
+  // created.
   static int32_t init(bool unused = false);
-  // Frees the table of the tasks' locks. It comes after the last reader or writer.
+  // Frees the table of the tasks' locks. Has to be called after the last reader or writer is
+  // destroyed.
   static int32_t term();
 
   OruParamBase(const OruParamBase&) = delete;
@@ -51,14 +54,14 @@ class OruParamBase {
   OruParamBase(int32_t task_id, Access access);
   ~OruParamBase();
 
-  // Whether this process knows that the task's last switch between the versions has reached the
-  // disk. When the process starts, it knows that of no task.
+  // Returns whether this process knows that the task's last switch between the versions has reached
+  // the disk. When the process starts, it doesn't know that for any task.
   bool isSwitchOnDisk() const;
-  // Remembers the answer for isSwitchOnDisk.
+  // Sets the result of isSwitchOnDisk.
   void noteSwitchOnDisk(bool on_disk) const;
 
-  // Finds out which version is current. Every `open` begins with this. It also takes the memory for
-  // the paths of the task's three files, so building them can't fail afterwards.
+  // Finds out which version is current. Every `open` begins with this. It also allocates the memory
+  // for the paths of the task's three files, so building them can't fail afterwards.
   int32_t readFlag();
   const char* dataPath(bool flag) { return path_.join(flag ? "/d1.pdb" : "/d0.pdb"); }
   int32_t openCurrent(uint32_t flags);

@@ -1,4 +1,4 @@
-// Reads a task's stored parameters (param_base.h). It never writes and never throws.
+// Reads a task's stored parameters (param_base.h). It never writes to the disk and never throws.
 //
 // A `get` returns 0, kParamNotFound, kParamTooLong, kNoMemory or kParamIoFailed. It also returns
 // kParamIoFailed if `open` hasn't succeeded. Texts, vectors and buffers change only on success.
@@ -21,33 +21,33 @@ class OruParamExtraction : public OruParamBase {
   // Returns the kernel layer's code if the task has no parameters.
   int32_t open();
 
-  // Reads a value of up to `capacity` bytes. A shorter value leaves the rest of the bytes alone. So
-  // set a 64-bit number to 0 first if the value may have been stored with 32 bits.
+  // Reads a value of up to `capacity` bytes. If the value is shorter, the other bytes stay
+  // unchanged. If a 64-bit number may have been stored with 32 bits, set it to 0 first.
   int32_t get(OruParamKey key, void* value, size_t capacity) const;
   int32_t get(OruParamKey key, ParamNumber auto& value) const {
     return get(key, &value, sizeof value);
   }
-  // A value is true if it is exactly 1.
+  // Only the value 1 is read as true.
   int32_t get(OruParamKey key, bool& value) const;
   int32_t get(OruParamKey key, OruBuffer& value) const;
   int32_t get(OruParamKey key, orustring& value) const { return getElements(key, value); }
-  // Reads whole elements. Bytes that are left over behind the last one are dropped.
+  // Reads whole elements. Any bytes after the last whole one are dropped.
   template <typename T>
   int32_t get(OruParamKey key, oruvector<T>& value) const {
     static_assert(std::is_trivially_copyable_v<T>);
     return getElements(key, value);
   }
 
-  // Reads one value with a reader of its own, which it locks, opens and ends.
+  // Reads one value with a temporary reader, so it takes the task's lock.
   static int32_t get(int32_t task_id, OruParamKey key, void* value, size_t capacity) {
     return oneShot(task_id, key, value, capacity);
   }
-  // Reads one value with a reader of its own, which it locks, opens and ends.
+  // Reads one value with a temporary reader, so it takes the task's lock.
   static int32_t get(int32_t task_id, OruParamKey key, auto& value) {
     return oneShot(task_id, key, value);
   }
-  // Reads one value with a reader of its own. A missing key gives `fallback`; a missing task is
-  // still a failure.
+  // Reads one value with a temporary reader. If the key is missing, gives `fallback` and returns 0.
+  // A missing task is still an error.
   template <typename T>
   requires std::is_arithmetic_v<T>
   static int32_t get(int32_t task_id, OruParamKey key, T& value, std::type_identity_t<T> fallback) {

@@ -71,8 +71,8 @@ int32_t ParamFile::Set(OruParamKey key, std::span<const uint8_t> value) {
     if (result == 0) result = Find(key, &chunk);
   }
   if (result == kParamNotFound) {
-    // The last chunk is cut short, and its capacity reaches beyond the file's end. If a new chunk
-    // were written there, the gap before it would become part of the last chunk's value.
+    // The last chunk is incomplete: it reaches beyond the file's end. If a new chunk were written
+    // there, the gap before it would become part of the last chunk's value.
     if (chunk.offset > std::max(size_, kFirstChunk)) return kParamIoFailed;
     chunk = {chunk.offset, key, size, size};
     result = WriteHeader(chunk);

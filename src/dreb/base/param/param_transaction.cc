@@ -24,7 +24,7 @@ int32_t OruParamTransaction::open() {
 
 // Forces the last switch between the versions to the disk, unless it is known to be there. If an
 // earlier process was killed, or a sync has failed, the switch may exist only in the kernel's
-// memory. For the disk, the version that is overwritten next would then still be the current one.
+// memory. On the disk, the version that is overwritten next would then still be the current one.
 int32_t OruParamTransaction::forceSwitch() {
   if (isSwitchOnDisk()) return 0;
   const int32_t result = OruFileUT::SyncDirectory(path_.getDir());
@@ -32,8 +32,8 @@ int32_t OruParamTransaction::forceSwitch() {
   return result == kNoSuchFile ? 0 : result;  // a new task
 }
 
-// Opens the version that is not current. The file isn't emptied first: writing over its blocks is
-// much cheaper than getting new ones.
+// Opens the version that is not current. The file isn't emptied first: overwriting its blocks is
+// much faster than allocating new ones.
 int32_t OruParamTransaction::openOtherVersion() {
   constexpr uint32_t kFlags = platform::kReadWrite | platform::kCreate;
   int32_t result = file_.Open(dataPath(!flag_), kFlags);
@@ -57,7 +57,8 @@ int32_t OruParamTransaction::set(OruParamKey key, const void* value, size_t size
 
 int32_t OruParamTransaction::commit() {
   if (!file_.is_open()) return kParamNotOpen;
-  // After a failed sync a second one could succeed although the kernel has dropped the data.
+  // If this fails, it isn't repeated: a second sync could succeed although the kernel has dropped
+  // the data.
   const int32_t written = set_result_ < 0 ? set_result_ : file_.Sync();
   const int32_t closed = close();
   if (written < 0 || closed < 0) return written < 0 ? written : closed;

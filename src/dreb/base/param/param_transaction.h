@@ -19,11 +19,11 @@ class OruParamTransaction : public OruParamBase {
  public:
   explicit OruParamTransaction(int32_t task_id) : OruParamBase(task_id, Access::kWrite) {}
 
-  // Makes the task's folder if it is missing, but not the folder above.
+  // Creates the task's folder if it is missing, but not its parent.
   int32_t open();
 
-  // After a failure every later `set` and `commit` returns the same failure. So a caller may set
-  // any number of values and look only at the result of `commit`.
+  // After a failure, every later `set` and `commit` returns the same error. A caller can therefore
+  // set any number of values, and check only the result of `commit`.
   int32_t set(OruParamKey key, const void* value, size_t size);
   int32_t set(OruParamKey key, ParamNumber auto value) { return set(key, &value, sizeof value); }
   int32_t set(OruParamKey key, std::same_as<bool> auto value) { return set(key, int32_t{value}); }
@@ -37,16 +37,16 @@ class OruParamTransaction : public OruParamBase {
     return set(key, elements.data(), elements.size() * sizeof(T));
   }
 
-  // Returns 0 when the new values are on the disk. After a failure readers see the old ones, with
-  // one exception: the last step forces the switch between the versions to the disk, and if only
-  // that fails, readers see the new ones. The next transaction's `open` repeats the step.
+  // Returns 0 if the new values are on the disk. After a failure readers see the old ones, with one
+  // exception: the last step forces the switch between the versions to the disk, and if only that
+  // fails, readers see the new ones. The next transaction's `open` repeats the step.
   int32_t commit();
 
-  // Changes one value in a transaction of its own.
+  // Changes one value in a temporary transaction, so it takes the task's lock.
   static int32_t set(int32_t task_id, OruParamKey key, const void* value, size_t size) {
     return oneShot(task_id, key, value, size);
   }
-  // Changes one value in a transaction of its own.
+  // Changes one value in a temporary transaction, so it takes the task's lock.
   static int32_t set(int32_t task_id, OruParamKey key, const auto& value) {
     return oneShot(task_id, key, value);
   }
@@ -66,15 +66,15 @@ class OruParamTransaction : public OruParamBase {
   int32_t set_result_ = 0;
 };
 
-// Overwrites values in the current version itself, which is cheaper. Nothing is forced to the disk,
-// and a write that is cut off leaves half a value.
+// Overwrites values in the current version itself, which is faster. Nothing is forced to the disk,
+// and an interrupted write leaves a damaged value.
 class OruParamFixedTransaction : public OruParamBase {
  public:
   explicit OruParamFixedTransaction(int32_t task_id) : OruParamBase(task_id, Access::kWrite) {}
 
   int32_t open();
   // Returns kParamNotFound for a key without a value, and kParamSizeDiffers unless `size` is
-  // exactly the room that the stored value has.
+  // exactly the capacity of the value's chunk.
   int32_t set(OruParamKey key, const void* value, size_t size);
   int32_t set(OruParamKey key, const OruBuffer& bytes) {
     return set(key, bytes.data(), bytes.size());
