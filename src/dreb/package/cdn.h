@@ -1,4 +1,4 @@
-// What a request to the content delivery network (CDN) says about its download.
+// The query with which a request informs the content delivery network (CDN) about its download.
 #pragma once
 
 #include <cstdint>
@@ -11,15 +11,15 @@ class OruCdn {
  public:
   using Pairs = orumap<orustring, orustring>;
 
-  // Appends "a=1&b=2": the pairs in the order of their keys, percent-encoded, and without a "?" or
-  // "&" before the first.
+  // Appends the pairs as "a=1&b=2", in the order of their keys, percent-encoded, and without a "?"
+  // or "&" before the first.
   static void Append(const Pairs& pairs, orustring& query);
 
-  // Appends what a package's task stores about its download: the country and a digest of the user's
-  // account id. Returns a failure if the account id can't be had. Then `query` has the rest.
+  // Appends the pairs for the download of a package: the country and a digest of the user's account
+  // id. If the account id is unavailable, returns an error, but still appends the rest.
   static int32_t getCdnQueryGamePkg(int32_t user_id, orustring& query);
-  // Appends what a patch's task stores about its download: the console's product code. Returns a
-  // failure if that can't be had. Then `query` has the rest.
+  // Appends the pairs for the download of a patch: the console's product code. If that is
+  // unavailable, returns an error, but still appends the rest.
   static int32_t getCdnQueryGamePatch(orustring& query);
 };
 

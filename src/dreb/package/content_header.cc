@@ -130,7 +130,7 @@ int32_t find_entry(Bytes header, uint32_t id, Entry& entry) {
   const Bytes record = table.subspan(*index * kEntrySize, kEntrySize);
   const uint32_t flags = Word(record, 12);
   const uint32_t alignment_bits = (flags & 0x3f) + 4;
-  // The data of the first entry are the digests of all entries.
+  // The first entry's data consists of the digests of all entries.
   const bool has_digest =
       Holds(header, uint64_t{Word(table, 16)} + *index * sizeof(Digest), sizeof(Digest));
   if (!has_digest || alignment_bits > 32) return oru::kHeaderTooShort;

@@ -1,4 +1,4 @@
-// The header of a content package. Numbers are big-endian. Results are those of package_error.h.
+// The header of a content package. Numbers are big-endian. Error codes are in package_error.h.
 //
 //   0x000  7F "CNT"; 16 bits of flags          0x070  category; type; content flags; a value
 //   0x010  entry count                         0x160  a digest
@@ -9,9 +9,9 @@
 // An entry of the table has 32 bytes: its id, at 8 two words of flags, then the offset and the size
 // of its data.
 //
-// The data of entry 0x80 say which package a patch belongs to. They begin with D2 56 and a version.
-// At 0x1E stands which digests there are: the package's own at 0x20, that of the package to patch
-// at 0x140, and a third one at 0x160.
+// The data of entry 0x80 identifies the package that a patch belongs to. It begins with D2 56 and a
+// version. The word at 0x1E shows which digests there are: the package's own at 0x20, that of the
+// package to patch at 0x140, and a third one at 0x160.
 #pragma once
 
 #include <array>
@@ -19,7 +19,7 @@
 #include <cstdint>
 #include <span>
 
-// What the header says. Values without a known meaning are named after their place.
+// The values of the header. Those without a known meaning are named after their offset.
 struct KroYnDrmContentInfo {
   using Digest = std::array<uint8_t, 32>;
   enum Type : uint32_t { kGame = 26, kAddOn = 27, kAddOnWithoutData = 28 };
@@ -33,7 +33,7 @@ struct KroYnDrmContentInfo {
   char content_id[48];
   uint32_t category;
   uint32_t type;
-  uint32_t content_flags;  // with bit 31 if the header's flags have bit 15, else with bit 27
+  uint32_t content_flags;  // plus bit 31 if the header's flags have bit 15, otherwise bit 27
   uint32_t entry_count;
   uint32_t first_count;
   uint32_t second_count;
@@ -55,25 +55,25 @@ struct KroYnDrmContentInfo {
   Digest digest_440;
   Digest digest_460;
   Digest package_digest;
-  uint32_t patch_digest_mask;  // a bit for each of the next that kroYnDrmContentGetPatchInfo found
+  uint32_t patch_digest_mask;  // which of the next ones kroYnDrmContentGetPatchInfo has found
   Digest patch_digests[3];
 };
 
-// Reads the header and the digests that say which package a patch belongs to.
+// Reads the header, and the digests that identify the package that a patch belongs to.
 int32_t kroYnDrmContentGetPatchInfo(KroYnDrmContentInfo* info, const void* bytes, size_t length);
 
 namespace subcontainer {
 
-// Where an entry's data are in the package.
+// The position of an entry's data in the package.
 struct Entry {
   uint64_t offset;
   uint64_t size;
   uint64_t aligned_size;
 };
 
-// Checks that `header` begins like a package, and that it is long enough for set_content_info.
+// Checks that `header` begins as a package does, and that it is long enough for set_content_info.
 int32_t check_start(std::span<const uint8_t> header);
-// Checks what check_start does, and that `header` has all bytes up to the package's body.
+// Checks the same as check_start, and that `header` has all bytes up to the package's body.
 int32_t check_whole(std::span<const uint8_t> header);
 // Reads the header's fixed part.
 int32_t set_content_info(std::span<const uint8_t> header, KroYnDrmContentInfo& info);

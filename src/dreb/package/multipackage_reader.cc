@@ -57,8 +57,8 @@ void OruMultipackageReader::AddPiece(std::string_view url, uint64_t size) {
   versions_asked_ = false;
 }
 
-// The first item's text has one line for each piece. An older program stored the version of an
-// update's file with the item of that file, so the texts of all items are joined.
+// The first item's text has one line for each piece. Older versions of this program stored the
+// validator of each file of an update with that file's item, so the texts of all items are joined.
 int32_t OruMultipackageReader::SetTaskItem(int32_t task_id, uint32_t item, uint32_t item_count) {
   orustring lines;
   for (uint32_t i = item; i < item + item_count; ++i) {
@@ -121,8 +121,8 @@ int32_t OruMultipackageReader::Open(Piece& piece, uint64_t position) {
   return std::min(result, 0);
 }
 
-// Asks again after a failure, if there are other pieces. Otherwise a package of hundreds of pieces
-// would never begin when one request in a hundred fails.
+// Tries again after a failure, if there are several pieces. Otherwise, the download of a package
+// with hundreds of pieces would never begin if one request in a hundred fails.
 int32_t OruMultipackageReader::OpenPatiently(Piece& piece, uint64_t position) {
   int32_t result = Open(piece, position);
   for (auto pause = kFirstPause; pieces_.size() > 1 && pause <= kLastPause; pause *= 2) {
@@ -133,7 +133,7 @@ int32_t OruMultipackageReader::OpenPatiently(Piece& piece, uint64_t position) {
   return result;
 }
 
-// Opens the piece that the reader's position is in.
+// Opens the piece that contains the reader's position.
 int32_t OruMultipackageReader::OpenCurrent() {
   const int32_t result =
       versions_asked_ ? Open(pieces_[current_], position_) : LearnVersionsAndOpenCurrent();
@@ -141,9 +141,9 @@ int32_t OruMultipackageReader::OpenCurrent() {
   return result;
 }
 
-// Asks for the current piece, then for all others, and then opens the current one. If that has the
-// same version both times, the service hasn't published the package anew meanwhile, and the
-// versions belong together. Nothing is kept of an attempt that fails.
+// Requests the current piece, then all others, and then the current one again. If that has the same
+// version both times, the service hasn't replaced the package in between, and the versions belong
+// together. A failed attempt changes nothing.
 int32_t OruMultipackageReader::LearnVersionsAndOpenCurrent() {
   Pieces pieces = pieces_;
   if (pieces.size() > 1) {
@@ -179,7 +179,7 @@ int32_t OruMultipackageReader::read(void* buffer, uint64_t size, uint64_t* count
     }
     total += wanted;
     position_ += wanted;
-    if (position_ == end) MoveTo(end);  // the next piece is opened when somebody wants it
+    if (position_ == end) MoveTo(end);  // the next piece is opened when it is needed
   }
   if (count != nullptr) *count = total;
   return 0;

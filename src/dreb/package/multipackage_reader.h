@@ -1,15 +1,15 @@
-// Reads a package that lies in several files as if it were one. Its manifest:
+// Reads a package that is split into several files as if it were one file. Its manifest:
 //
 //   {"numberOfSplitFiles": 2, "packageDigest": "64 hexadecimal digits, if any",
 //    "pieces": [{"url": "...", "fileOffset": 0, "fileSize": 400000}, ...]}
 //
-// Another reader fetches the pieces. Results are those of that reader, and also kBadData if there
-// are no pieces, and kSourceEndedEarly for a read at the package's end.
+// Another reader fetches the pieces. Error codes are those of that reader, and also kBadData if
+// there are no pieces, and kSourceEndedEarly for a read at the package's end.
 //
-// The service may publish the package anew while it is read. So before the first byte the reader
-// asks for the versions of all pieces (dreb/base/source_identity.h), and stores them with a task.
-// From then on it refuses any other version of a piece with kSourceChanged. This relies on the
-// service replacing all pieces on all of its servers at the same moment.
+// The service may replace the package while it is being read. Before the first byte, the reader
+// therefore asks for the versions of all pieces (dreb/base/source_identity.h), and stores them with
+// a task. From then on, it returns kSourceChanged for any other version of a piece. This works only
+// if the service replaces all pieces on all of its servers at the same moment.
 #pragma once
 
 #include <cstdint>
@@ -22,23 +22,23 @@ namespace oru {
 
 class OruMultipackageReader : public OruReader {
  public:
-  // `base` fetches the pieces and outlives this reader. `query` is appended to the URL of each
-  // piece.
+  // `base` fetches the pieces, and has to outlive this reader. `query` is appended to the URL of
+  // each piece.
   OruMultipackageReader(OruReader& base, std::string_view query) : base_(base), query_(query) {}
 
   int32_t setQueryParam(std::string_view query) {
     query_ = query;
     return 0;
   }
-  // Takes the list of pieces from a manifest. Returns kBadArgument if the number of files is 0,
+  // Reads the list of pieces from a manifest. Returns kBadArgument if the number of files is 0,
   // kBadData if the pieces don't cover the package from its first byte without a gap, or the JSON
-  // library's failure. After a failure there are no pieces.
+  // library's error. After a failure there are no pieces.
   int32_t SetHfsManifest(std::string_view manifest);
-  // Adds a piece behind the others. So any files that belong together can be read as one.
+  // Adds a piece after the others. This can be used to read any files that belong together as one.
   void AddPiece(std::string_view url, uint64_t size);
-  // Says with which item of a task the versions of the pieces are stored. Takes over those that an
-  // earlier run has stored there. `item_count` is 1 unless each piece is an item of its own. Call
-  // it when all pieces are known.
+  // Sets the item of a task with which the versions of the pieces are stored, and reads the
+  // versions that an earlier run has stored there. `item_count` is 1 unless each piece is an item
+  // of its own. Call this after all pieces have been added.
   int32_t SetTaskItem(int32_t task_id, uint32_t item, uint32_t item_count = 1);
   // Compares the digest in the package's header with that of the manifest. Returns 0 if the
   // manifest has none, and otherwise a code of package_error.h.
@@ -48,23 +48,25 @@ class OruMultipackageReader : public OruReader {
   using OruReader::read;
   using OruReader::readOffset;
 
-  // Goes to `offset`. The path isn't used: the manifest names the pieces.
+  // Goes to `offset`. The path isn't used, since the manifest has the URLs of the pieces.
   int32_t open(const char*, int64_t offset) override { return seek(offset, 0, nullptr); }
   int32_t close() override;
   // `whence` must be SEEK_SET.
   int32_t seek(int64_t offset, int32_t whence, int64_t* position) override;
   // Fills the buffer unless the package ends first.
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
-  // Reads on in the open piece if `offset` is where the last read has ended.
+  // If `offset` is where the last read ended, continues to read the open piece without a new
+  // request.
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
-  // Returns true before the first `open`, too.
+  // Also returns true before the first `open`.
   bool isEof() const override { return current_ >= pieces_.size(); }
   void abort() override { base_.abort(); }
   int32_t getLength(uint64_t& length) const override;
   int32_t SetFullSpeed() override { return base_.SetFullSpeed(); }
   int32_t SetDefaultSpeed() override { return base_.SetDefaultSpeed(); }
 
-  // Opens the piece that holds `offset`. If the package is shorter, the reader goes to its end.
+  // Opens the piece that contains `offset`. If `offset` is beyond the package's end, goes to the
+  // end.
   virtual int32_t seekSet(uint64_t offset);
 
  private:
@@ -89,8 +91,8 @@ class OruMultipackageReader : public OruReader {
   Pieces pieces_;
   size_t current_ = 0;
   uint64_t position_ = 0;
-  bool in_step_ = false;         // `base_` is open, and at `position_`
-  bool versions_asked_ = false;  // what the server calls the versions of all pieces is known
+  bool in_step_ = false;         // `base_` is open at `position_`
+  bool versions_asked_ = false;  // the versions of all pieces are known
   int32_t task_id_ = -1;         // -1: there is none
   uint32_t item_ = 0;
   orustring query_;

@@ -7,7 +7,7 @@
 
 namespace oru {
 
-// Something that the header names lies beyond the bytes that were read.
+// Something that the header refers to is beyond the bytes that were read.
 constexpr int32_t kHeaderTooShort = base::ErrorCode(0x80f00010);
 constexpr int32_t kNoHeaderData = base::ErrorCode(0x80f00011);
 constexpr int32_t kNoPackage = base::ErrorCode(0x80f00100);

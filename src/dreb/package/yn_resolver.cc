@@ -18,7 +18,7 @@ constexpr uint32_t kCategory = 15;
 constexpr uint32_t kGameChunkTable = 0x1001;
 constexpr uint32_t kPatchChunkTable = 0x1008;
 
-// Leaves `header` empty if the reader gives nothing.
+// Leaves `header` empty if the reader has no bytes.
 int32_t ReadHeader(OruReader& reader, OruBuffer& header) {
   uint64_t count = 0;
   int32_t result = header.resize(OruYnResolver::getPkgHeaderSize());
@@ -74,7 +74,7 @@ int32_t parsePkgInfo(Bytes header, const Content& content, OruPkgInformation& in
   std::ranges::copy(content.package_digest, info.digest);
   info.kind = KindOf(content);
   if (info.kind == info.kUnknown) return kNotSupported;
-  // This check comes last, so a header with several faults is refused for the values in it.
+  // This check comes last, so that an invalid value in the header is reported first.
   const int32_t whole = subcontainer::check_whole(header);
   return whole < 0 ? whole : FindTables(header, info);
 }
@@ -84,8 +84,8 @@ int32_t ReadPatchInfo(OruReader& reader, OruBuffer& header, Content& content) {
   return result < 0 ? result : kroYnDrmContentGetPatchInfo(&content, header.data(), header.size());
 }
 
-// Checks that `patch` belongs to `package`. The caller has read all digests that their flags ask
-// for.
+// Checks that `patch` belongs to `package`. The caller has read all digests that their flags
+// require.
 int32_t CheckPair(const Content& package, const Content& patch) {
   if ((package.content_flags & Content::kPatch) != 0) return kTargetIsPatch;
   if ((patch.content_flags & Content::kPatch) == 0) return kNoPatch;

@@ -1,5 +1,5 @@
-// Finds out from a package's first bytes what it is. Results are those of package_error.h,
-// dreb_error.h and the reader. After a failure the record may be half filled.
+// Reads the header of a package, which shows what the package is. Error codes are those of
+// package_error.h, dreb_error.h and the reader. After a failure, the record may be partly filled.
 #pragma once
 
 #include <cstddef>
@@ -15,14 +15,14 @@ struct OruPkgInformation {
   enum Kind : int32_t { kUnknown, kGame, kPatch, kAddOn, kAddOnWithoutData };
   struct Table {
     bool present = false;
-    uint64_t offset = 0;  // in the package. It may lie beyond the package's end
+    uint64_t offset = 0;  // in the package, but maybe beyond its end
     uint64_t size = 0;
   };
 
   OruTaskContentId content_id;
   Kind kind = kUnknown;
   uint64_t package_size = 0;
-  uint64_t value_7c = 0;  // what begins with value_ is named after its place in the header
+  uint64_t value_7c = 0;  // each value_ is named after its offset in the header
   uint32_t first_count = 0;
   uint32_t second_count = 0;
   uint64_t value_420 = 0;
@@ -44,14 +44,15 @@ class OruYnResolver {
  public:
   static constexpr uint32_t getPkgHeaderSize() { return 0x10000; }
 
-  // Reads the header of a package. `reader` is open.
+  // Reads the header of a package. `reader` must be open.
   static int32_t GetPkgInfo(OruReader& reader, OruPkgInformation& info);
   static int32_t getPkgInfo(const void* bytes, size_t length, OruPkgInformation& info);
   // Reads the headers of a package and its patch. Fails unless `patch` is a patch of this package.
   static int32_t GetPkgInfo(OruReader& package, OruReader& patch, OruPkgInformation& package_info,
                             OruPkgInformation& patch_info);
 
-  // Asks the commerce service for the URL, the title and the icon of what the user has bought.
+  // Asks the commerce service for the URL, the title and the icon of something that the user has
+  // bought.
   static int32_t getNewEntitlementMeta(int32_t user_id, const orustring& entitlement_id,
                                        OruNewEntitlementMeta& meta);
 };

@@ -27,8 +27,8 @@ std::atomic<IOruYnCredentials*> g_credentials = nullptr;
 
 orustring TextOf(const Value& value) { return orustring(std::string_view(value.getString())); }
 
-// Makes a request with the document that `parameters` returns. That is a function because making
-// the document may run out of memory too, which is caught here.
+// Makes a request with the document that `parameters()` returns. It is a function so that an
+// exception is caught here if there is no memory for the document.
 int32_t Ask(int32_t user_id, const OruCancel* cancel, const char* method, const orustring& path,
             Value& answer, auto parameters) {
   return kro::Json::OrNoMemory(kNoMemory, [&] {

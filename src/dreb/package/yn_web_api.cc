@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::chrono::minutes kLongestRequest(2);
 
-// Hands a response's body to the parser.
+// Passes a response's body to the parser.
 class HttpDataProvider {
  public:
   explicit HttpDataProvider(OruHttpTransaction& transaction) : transaction_(transaction) {}

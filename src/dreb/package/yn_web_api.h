@@ -1,6 +1,6 @@
-// One request to the commerce service, with JSON both ways. It blocks for two minutes at most, and
-// ends earlier if the token is cancelled. The host is device.conf's "commerce_host". Nothing in
-// this process makes such a request.
+// One request to the commerce service, which sends and receives JSON. It blocks for two minutes at
+// most, and ends earlier if the token is cancelled. The host is device.conf's "commerce_host".
+// Nothing in this process makes such a request.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ class OruYnWebApi {
   using Value = kro::Json::Value;
 
   struct CreateParam {
-    const OruHttpClient* client = nullptr;  // null stands for the shared one
+    const OruHttpClient* client = nullptr;  // null means the shared one
     int32_t user_id = -1;
     const OruCancel* cancel = nullptr;
   };
@@ -28,9 +28,9 @@ class OruYnWebApi {
   // Makes the request and reads the answer into `result`. A POST sends `parameters` as its body.
   // Any other method appends the members of `parameters` to the URL as a query.
   //
-  // Returns kBadHttpStatus for a status from 400 on, with the server's document in `result`. An
-  // empty answer leaves `result` null. If any other answer is not a whole document, the call
-  // returns the JSON library's failure.
+  // Returns kBadHttpStatus for a status of 400 or more; `result` has the server's document in that
+  // case too. An empty answer leaves `result` null. If any other answer isn't a complete document,
+  // the call returns the JSON library's error.
   int32_t Request(Value& result, std::string_view path, Value& parameters, const char* method);
   int32_t Get(Value& result, std::string_view path, Value& query) {
     return Request(result, path, query, "GET");
@@ -39,7 +39,7 @@ class OruYnWebApi {
     return Request(result, path, body, "POST");
   }
 
-  // Returns an empty text if the device names no host.
+  // Returns an empty text if device.conf has no host.
   static orustring getBaseUrl();
 
  private:

@@ -1,4 +1,4 @@
-// A package's header, and a package in pieces.
+// A package's header, and a package that is split into pieces.
 #include <gmock/gmock.h>
 
 #include <functional>
@@ -19,7 +19,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// Reads files that a test keeps in memory, by their names.
+// Reads files that a test has in memory, by their names.
 class MemoryReader : public OruAbstractReader {
  public:
   explicit MemoryReader(std::string bytes = {}) : OruAbstractReader(nullptr), bytes_(bytes) {}
@@ -231,7 +231,7 @@ TEST_F(SplitPackageTest, AShortPieceFailsAndIsOpenedAgain) {
   EXPECT_EQ(ReadAt(0, 101), package_.substr(0, 101));
 }
 
-// The service publishes the package anew while the reader asks for the versions.
+// The service replaces the package while the reader asks for the versions.
 TEST_F(SplitPackageTest, GivesNoByteBeforeItKnowsAllVersions) {
   for (size_t answers = 1; answers <= 4; ++answers) {
     SCOPED_TRACE(answers);
@@ -245,7 +245,8 @@ TEST_F(SplitPackageTest, GivesNoByteBeforeItKnowsAllVersions) {
     };
     const size_t second_piece = 400'000;
     ReadAt(second_piece, 1);
-    // The first answer is already a new one, or the last one differs from it.
+    // This succeeds only if even the first answer is from the new version. Otherwise the last
+    // answer differs from the first.
     EXPECT_EQ(result_, answers == 1 ? 0 : 0x8099006d);
     EXPECT_EQ(ReadAt(second_piece, 1), package_.substr(second_piece, 1));
     ReadAt(0, 1);

@@ -1,4 +1,4 @@
-// The commerce service, and what the content delivery network is told.
+// Requests to the commerce service, and the queries for the content delivery network.
 #include <gmock/gmock.h>
 
 #include "common_lib/json/json_manager.h"
