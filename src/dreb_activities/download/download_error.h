@@ -1,4 +1,4 @@
-// The result codes of package downloads, beside those of dreb_error.h and fennox_error.h.
+// The result codes of package downloads, in addition to those of dreb_error.h and fennox_error.h.
 #pragma once
 
 #include <cstdint>

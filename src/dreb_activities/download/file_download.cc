@@ -74,7 +74,8 @@ int32_t OruActDlBasic::transferRest() {
   return 0;
 }
 
-// Called when the service has replaced an item by another version. Makes the transfer begin anew.
+// Called if the service has replaced an item with another version. Makes the transfer start again
+// from the beginning.
 int32_t OruActDlBasic::forgetProgress() {
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
@@ -113,7 +114,7 @@ int32_t OruActDlBasic::transferItem() {
     destination = getDstUri(values, progress_.item_index);
     if (values.result() < 0) return values.result();
   }
-  // Nothing will be read if all items are empty. So the source is asked here whether it is, too.
+  // If all items are empty, nothing will be read, so this checks that the source is empty too.
   OruSourceIdentity empty = {.length = 0};
   int32_t result = progress_.total_length > 0 ? 0 : reader_->open(source.c_str(), 0, empty);
   OruFileEx file;
@@ -130,7 +131,7 @@ int32_t OruActDlBasic::copyBlocks(OruFileEx& file, bool network) {
   while (progress_.transferred < progress_.length) {
     const uint64_t saved = progress_.transferred;
     const int32_t result = copyUntilSave(file, block, bandwidth);
-    // The progress is saved after a failure too, so that the next run goes on from here.
+    // The progress is saved after a failure too, so that the next run continues from here.
     const int32_t error = progress_.transferred > saved ? saveProgress(file) : 0;
     if (result < 0 || error < 0) return result < 0 ? result : error;
   }
@@ -226,12 +227,12 @@ int32_t OruActDlVog::renameItem(uint32_t item) {
   }
   if (!OruFileUT::IsFileExists(path.c_str()) || OruFileUT::IsFileExists(temporary.c_str())) {
     const int32_t error = kroKernelRename(temporary.c_str(), path.c_str());
-    // A file that has vanished won't come back, so the task doesn't wait for it.
+    // A file that no longer exists won't come back, so the task doesn't wait for it.
     if (error == kroKernelError(platform::kNoEntry)) return noRequeue(error);
     if (error < 0) return error;
   }
-  // The next run state will say that the files have their final names. So the names must be on the
-  // disk before it is stored.
+  // The next run state means that the files have their final names, so the names must be on the
+  // disk before that state is stored.
   return OruFileUT::SyncDirectory(OruUT::getDirName(path.c_str()).c_str());
 }
 

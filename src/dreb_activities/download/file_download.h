@@ -1,9 +1,9 @@
-// Downloads of a list of items into files that exist already.
+// Downloads of a list of items into files that already exist.
 //
-// The activity stores how far it has come after each MiB, at an item's end and after a failure. It
-// forces the bytes to the disk before that. The next run goes on from there. The items belong
-// together: if the service replaces one of them by another version, the run begins anew with the
-// first item.
+// The activity stores its progress after each MiB, at an item's end and after a failure, and forces
+// the bytes to the disk before that. The next run continues from there. The items belong together:
+// if the service replaces one of them with another version, the run starts again with the first
+// item.
 //
 // A failure of the transfer uses up a retry. That includes a source that is shorter or longer than
 // its item (dreb/base/source_identity.h).
@@ -22,7 +22,7 @@
 
 namespace oru {
 
-// Downloads from the network, straight into the items' destinations.
+// Downloads from the network, directly into the items' destinations.
 class OruActDlBasic : public OruAct {
  public:
   using OruAct::OruAct;
@@ -35,8 +35,8 @@ class OruActDlBasic : public OruAct {
   virtual int32_t createReader(std::shared_ptr<OruReader>& reader);
   virtual orustring getDstUri(StoredValues& values, uint32_t item);
 
-  // Transfers all items that aren't complete. Returns kBadData if the task's run state says that
-  // the transfer is already over.
+  // Transfers all items that aren't complete. Returns kBadData if, according to the task's run
+  // state, the transfer is already over.
   int32_t transferFiles();
 
  private:
@@ -51,14 +51,14 @@ class OruActDlBasic : public OruAct {
   int32_t enterNextItem();
 
   std::shared_ptr<OruReader> reader_;
-  // Reads all items as one source, so that they are of one version.
+  // Reads all items as one source, so that their versions belong together.
   std::optional<OruMultipackageReader> sources_;
   OruTaskProgressEx progress_;
 };
 
 // Downloads a system update, from the network or from a local file. ("Vog" is a package of system
-// software.) The items have temporary names until all are complete. Then the task stops, and the
-// updater takes the files over.
+// software.) The items have temporary names until all of them are complete. After that, the task
+// stops, and the updater continues with the files.
 class OruActDlVog : public OruActDlBasic {
  public:
   using OruActDlBasic::OruActDlBasic;

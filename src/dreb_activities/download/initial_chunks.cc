@@ -57,8 +57,8 @@ void InitialChunks::onChunkStatusChanged(const OruFennoxLocusList& status) {
   OruParamTransaction::set(task_id_, key::kFennoxEngineStatus, status);
 }
 
-// A count is stored only after the blocks were flushed. If that fails, the sample is dropped. The
-// failure isn't lost: the flush at the chunk's end fails too.
+// The updater must store a count only after the blocks have been flushed. If the flush fails, the
+// sample is dropped. The failure isn't lost, because the flush at the chunk's end fails too.
 void InitialChunks::TransferProgressed(const OruTaskProgressEx& sample) {
   if (!updater_.IsOverThreshold(sample) || Flush() >= 0) updater_.TransferProgressed(sample);
 }

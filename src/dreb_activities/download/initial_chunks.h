@@ -8,13 +8,13 @@
 
 namespace oru {
 
-// Fetches the chunks of the task's to-do list and stores their loci. If the task has no list yet,
-// it gets the first chunks of its scenario (dreb/fennox/chunk_resolver.h).
+// Fetches the chunks on the task's to-do list, and stores their loci. If the task has no list yet,
+// this stores one with the first chunks of its scenario (dreb/fennox/chunk_resolver.h).
 class InitialChunks : private OruFennoxPackageContext,
                       private IOruFennoxListener,
                       private IOruTaskProgressListener {
  public:
-  // The arguments outlive the object.
+  // The arguments have to outlive the object.
   InitialChunks(int32_t task_id, OruReader& reader, IOruOutputStream& writer,
                 const OruFennoxChunkResolver& resolver, OruFennoxBitmap& bitmap,
                 OruTaskProgressUpdater& updater)

@@ -97,7 +97,7 @@ int32_t OruActDlPkg::downloadPkg(uint32_t item) {
   return result;
 }
 
-// Fetches the manifest unless there is a stored one that can be read.
+// Fetches the manifest, unless a valid one is stored.
 int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
                                        OruMultipackageReader& pieces) {
   orustring manifest, extension;
@@ -115,8 +115,8 @@ int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
   return result < 0 ? result : setValue(OfItem(key::kItemManifest, item), manifest);
 }
 
-// Called when the service has replaced the package by another version. Makes the next attempt begin
-// with the manifest. The output file stays, so its blocks need not be set aside again.
+// Called if the service has replaced the package with another version. Makes the next attempt begin
+// with the manifest. The output file stays, so its blocks don't have to be reserved again.
 void OruActDlPkg::forgetSource(uint32_t item) {
   bool counted = false;
   uint64_t total_length = 0, length = 0;
@@ -136,7 +136,7 @@ void OruActDlPkg::forgetSource(uint32_t item) {
   values.commit();
 }
 
-// Makes the manifest of a package that lies in one file, from the package's header.
+// Makes the manifest of a package that is a single file, from the package's header.
 int32_t OruActDlPkg::makeManifest(const orustring& url, orustring& manifest) {
   OruPkgInformation info;
   int32_t result = reader_->open(OruHttpUrl::AddQuery(url, queryFor(url)).c_str(), 0);
@@ -154,7 +154,7 @@ int32_t OruActDlPkg::makeManifest(const orustring& url, orustring& manifest) {
   });
 }
 
-// Reads the manifest to the source's end, because the server may not have told the length.
+// Reads until the source ends, because the server may not have sent the length.
 int32_t OruActDlPkg::fetchManifest(const orustring& url, orustring& manifest) {
   int32_t result = reader_->open(url.c_str(), 0);
   manifest.clear();
@@ -186,7 +186,8 @@ int32_t OruActDlPkg::verifyPkgHeader(uint32_t item, OruMultipackageReader& reade
   return result < 0 ? result : prepareOutput(item, info);
 }
 
-// Makes the output file. It exists already if another version of the package was downloaded before.
+// Creates the output file. It may already exist, from the download of another version of the
+// package.
 int32_t OruActDlPkg::makeRoom(uint32_t item, uint64_t size, orustring& path) {
   uint64_t length = 0, free_space = 0;
   if (getValue(OfItem(key::kItemDestination, item), path) == 0 &&
@@ -212,8 +213,8 @@ int32_t OruActDlPkg::prepareOutput(uint32_t item, const OruPkgInformation& info)
 
   OruParamTransaction values(task_.id());
   if (const int32_t error = values.open(); error < 0) return error;
-  // The total grows only in this last step. So the package's size counts once, however often the
-  // steps before have failed.
+  // The total is changed only in this last step, so the package's size is added only once, however
+  // often the previous steps have failed.
   values.set(key::kTotalLength, total_length + info.package_size);
   values.set(OfItem(key::kItemDestination, item), path);
   values.set(OfItem(key::kItemBitmapPath, item), bitmap_path);

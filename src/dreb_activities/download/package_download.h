@@ -28,21 +28,21 @@ class OruActDlPkg : public OruAct, private IOruTaskProgressListener {
 
   // Checks that the package is of the kind that this activity downloads.
   virtual int32_t validatePkgInformation(uint32_t item, const OruPkgInformation& info) = 0;
-  // Called once the header is checked. An override stores what the transfer needs of it.
+  // Called when the header has been checked. An override stores the values that the transfer needs.
   virtual int32_t onPkgInformationFixed(uint32_t, const OruPkgInformation&) { return 0; }
   virtual int32_t getOutputPath(orustring& path) = 0;
   virtual int32_t transferPkg(uint32_t item, OruReader& reader);
 
-  // Whether the package can be installed now. If not, the task stops without an error.
+  // Returns whether the package can be installed now. If not, the task stops without an error.
   virtual bool canInstall(const orustring& title_id, const orustring& path) = 0;
-  // Called before `install`. The task can't be cancelled meanwhile.
+  // Called before `install`. The task can't be cancelled during the call.
   virtual int32_t preInstall(const orustring& /*title_id*/, const orustring& /*path*/) { return 0; }
-  // Installs the package. The task can't be cancelled meanwhile.
+  // Installs the package. The task can't be cancelled during the call.
   virtual int32_t install(const orustring& title_id, const orustring& path);
-  // Called after `install` has succeeded. The task can't be cancelled meanwhile.
+  // Called after `install` has succeeded. The task can't be cancelled during the call.
   virtual int32_t postInstall(const orustring&, const orustring&) { return 0; }
 
-  // Makes the output file with its full length, and sets its blocks aside.
+  // Creates the output file with its full length, and reserves its blocks.
   virtual int32_t preallocate(const orustring& path, uint64_t size);
 
  private:

@@ -36,8 +36,8 @@ KroDrebTaskSubType SubTypeOf(const OruPkgInformation& info) {
   }
 }
 
-// Copies a package's bitmap into `folder`, with `suffix` behind its name. The backup of an older
-// bitmap is deleted first, because a repair would bring the old one back.
+// Copies a package's bitmap into `folder`, and appends `suffix` to its name. The backup of an older
+// bitmap is deleted first. Otherwise a repair could restore the old one.
 int32_t CopyBitmap(const orustring& package, const orustring& folder, const char* suffix) {
   orustring from, to, backup;
   int32_t result = Paths::ChangeExtensionForFennoxBitmap(package, from);
@@ -70,7 +70,7 @@ int32_t MakePatchFolder(const orustring& title_id, orustring& folder) {
   return result < 0 ? result : OruFileUT::CreateDirectory(folder.c_str());
 }
 
-// Moves the patch into its title's patch folder, unless an earlier run has done that.
+// Moves the patch into its title's patch folder, unless an earlier run has already done that.
 int32_t StagePatch(const orustring& path, const orustring& folder, orustring& staged) {
   if (const int32_t error = Paths::ChangeDirectoryName(path, folder, staged); error < 0) {
     return error;

@@ -1,8 +1,7 @@
-// The package downloads: of games, of add-ons, of patches, and one that finds out what it
-// downloads.
+// The package downloads: of games, of add-ons, of patches, and one that detects what it downloads.
 //
-// There is no installer on this processor (pkg_installer.h). So each task stops when its package
-// has arrived, and the steps around the installation are never completed here.
+// There is no installer on this processor (pkg_installer.h). Each task therefore stops when its
+// package has arrived, and the installation is never completed here.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +10,8 @@
 
 namespace oru {
 
-// Reads the package's header, gives the task the sub type that fits, and then has it run anew as
-// that kind of download.
+// Reads the package's header, sets the task's sub type accordingly, and then makes the task run
+// again as that kind of download.
 class OruActDlPkgAuto : public OruActDlPkg {
  public:
   using OruActDlPkg::OruActDlPkg;
@@ -33,11 +32,11 @@ class OruActDlPkgGame : public OruActDlPkg {
   int32_t onPkgInformationFixed(uint32_t item, const OruPkgInformation& info) override;
   int32_t getOutputPath(orustring& path) override;
   bool canInstall(const orustring&, const orustring&) override { return true; }
-  // Finds out each chunk's locus from the bitmap, if the blocks were transferred in their order and
-  // not chunk by chunk.
+  // If the blocks were transferred in their order and not chunk by chunk, reads each chunk's locus
+  // from the bitmap.
   int32_t preInstall(const orustring& title_id, const orustring& path) override;
-  // Copies the bitmap to the installed title, and makes the play-while-installing task that fetches
-  // the missing chunks.
+  // Copies the bitmap to the installed title, and registers the play-while-installing task that
+  // fetches the missing chunks.
   int32_t postInstall(const orustring& title_id, const orustring& path) override;
 };
 
@@ -54,7 +53,7 @@ class OruActDlPkgGameAc : public OruActDlPkg {
 };
 
 // Downloads a patch of a game. To install it, the activity stages it: it moves the patch into the
-// title's patch folder, with ".new" behind its name. There the installer finds it.
+// title's patch folder, where the installer expects it, and appends ".new" to its name.
 class OruActDlPkgGamePatch : public OruActDlPkg {
  public:
   using OruActDlPkg::OruActDlPkg;
@@ -67,7 +66,7 @@ class OruActDlPkgGamePatch : public OruActDlPkg {
   int32_t install(const orustring& title_id, const orustring& path) override;
 
   // Stages and applies a patch of a game that was downloaded. The game's play-while-installing task
-  // stands still meanwhile. After a failure the patch is at `path` again.
+  // is stopped during that time. After a failure, the patch is at `path` again.
   virtual int32_t preInstallForGameDownload(const orustring& title_id, const orustring& path);
   // Stages and applies a patch of a game that came with the console. After a failure the patch is
   // at `path` again.

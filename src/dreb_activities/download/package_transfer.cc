@@ -66,8 +66,9 @@ void PackageTransfer::SkipPresentBlocks() {
   sample_.total_transferred = at;
 }
 
-// Copies blocks in their order, up to the package's end or until it is the chunks' turn. After a
-// failure `enabler_` saves the blocks that have arrived when it is destroyed.
+// Copies blocks in their order, up to the package's end or to the offset from which chunks are
+// fetched instead. After a failure, the destructor of `enabler_` saves the blocks that have
+// arrived.
 int32_t PackageTransfer::CopyInOrder() {
   OruBuffer block;
   if (block.resize(kFennoxBlockSize) < 0) return kNoMemory;
@@ -96,8 +97,8 @@ int32_t PackageTransfer::CopyBlock(OruBuffer& block) {
   return result < 0 ? result : enabler_.EnableBlock(offset, count);
 }
 
-// Tells the installer of the package when enough of it has arrived. Asks only once in a run,
-// because each time costs a sync and a commit.
+// Informs the installer about the package when enough of it has arrived. Tries only once in a run,
+// because each attempt needs a sync and a commit.
 int32_t PackageTransfer::PrepromoteIfDue() {
   if (prepromote_offset_ == 0 || sample_.transferred < prepromote_offset_) return 0;
   if (prepromoted_ || installer_asked_) return 0;

@@ -1,15 +1,15 @@
-// Transfers a package's blocks in one run. The package's header is checked by then, and its file
-// and its bitmap exist.
+// Transfers a package's blocks in one run. Before that, the package's header must have been
+// checked, and its file and its bitmap must exist.
 //
-// The blocks are fetched in their order up to the end of the chunk table. From there on only those
-// chunks are fetched without which the game can't start (initial_chunks.h). The
-// play-while-installing task fetches the rest later. All blocks are fetched in their order if the
-// task is marked "sequential only", if its source is local, or if the package's header wants the
-// installer to be told of the package first and there is no installer.
+// The blocks are fetched in their order up to the end of the chunk table. After that, only the
+// chunks that the game needs to start are fetched (initial_chunks.h). The play-while-installing
+// task fetches the rest later. All blocks are fetched in their order if the task is marked
+// "sequential only", if its source is local, or if the package's header requires that the installer
+// is informed first and there is no installer.
 //
-// The bitmap says how large the package is and which blocks are there; no block is fetched twice.
-// The stored counts are only there to be shown. The package is forced to the disk before the bitmap
-// or a count is stored.
+// The bitmap has the package's size, and shows which blocks have arrived; no block is fetched
+// twice. The stored counts are only for display. The package is forced to the disk before the
+// bitmap or a count is stored.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +25,7 @@ namespace oru {
 
 class PackageTransfer {
  public:
-  // The arguments outlive the object.
+  // The arguments have to outlive the object.
   PackageTransfer(OruTask& task, uint32_t item, OruReader& reader, const OruCancel& cancel,
                   IOruTaskProgressListener& listener)
       : task_(task), item_(item), reader_(reader), cancel_(cancel), updater_(listener, task.id()) {}
@@ -54,8 +54,8 @@ class PackageTransfer {
   bool sequential_only_ = false;
   bool prepromoted_ = false;
   bool installer_asked_ = false;
-  uint64_t prepromote_offset_ = 0;   // at which count the installer is told; 0: never
-  uint64_t chunk_order_offset_ = 0;  // at which count the first chunks get their turn; 0: never
+  uint64_t prepromote_offset_ = 0;   // where the installer is informed; 0: never
+  uint64_t chunk_order_offset_ = 0;  // from where chunks are fetched instead; 0: never
 
   OruTaskProgressEx sample_ = {.item_count = 1};
   OruSystemLogger::Bandwidth bandwidth_;

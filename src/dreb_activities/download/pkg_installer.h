@@ -1,5 +1,5 @@
-// What a package download asks the installer. Only the main system has an installer, so every call
-// returns kNotSupported here and leaves its outputs as they are.
+// A package download's calls to the installer. Only the main system has an installer, so here every
+// call returns kNotSupported and leaves its outputs unchanged.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ struct OruTaskPatchVersion;
 
 class OruPkgInstaller {
  public:
-  // Would tell the installer of a package that is still arriving.
+  // Would inform the installer about a package that is still arriving.
   static int32_t Prepromote(const char* /*path*/) { return kNotSupported; }
   static int32_t Install(const char* /*path*/) { return kNotSupported; }
   static int32_t CanInstallGameAc(const char* /*content_id*/, bool&) { return kNotSupported; }

@@ -1,5 +1,5 @@
-// The run states of a download: how far it has come. They are stored with the task, and the next
-// run goes on from there.
+// The run states of a download, which show how far it has got. They are stored with the task, so
+// that the next run can continue from there.
 #pragma once
 
 #include "dreb/task_types/records.h"
@@ -8,7 +8,7 @@ namespace oru::download {
 
 constexpr KroDrebTaskRunState kNotStarted = 0;
 constexpr KroDrebTaskRunState kTransferring = 2;
-constexpr KroDrebTaskRunState kTransferred = 3;  // it waits for the updater or the installer
+constexpr KroDrebTaskRunState kTransferred = 3;  // waits for the updater or the installer
 constexpr KroDrebTaskRunState kComplete = 4;
 constexpr KroDrebTaskRunState kHandedOver = 7;  // set by the updater
 

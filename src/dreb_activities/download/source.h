@@ -1,4 +1,4 @@
-// Where a download's bytes come from.
+// The source of a download's bytes.
 #pragma once
 
 #include <memory>

@@ -1,4 +1,4 @@
-// The engine on a device that is on line, and a server that has the files to download.
+// The transfer engine on a device that is online, and a server that has the files to download.
 #pragma once
 
 #include <gmock/gmock.h>
@@ -39,13 +39,13 @@ class DownloadTest : public testing::Test {
     netTerm();
   }
 
-  // Stores a task in place of the one before, and starts the engine again.
+  // Stores a task in place of the previous one, and restarts the engine.
   void Store(const StoredTask& task) {
     WriteStoredTask(device_, kTask, task);
     engine_->Restart();
   }
 
-  // Returns how the task has ended: "state 0, run state 3, error 0".
+  // Returns the state in which the task has ended: "state 0, run state 3, error 0".
   std::string Outcome() const {
     const RunningEngine::Status status = engine_->StatusOf(kTask);
     std::ostringstream text;
@@ -80,7 +80,7 @@ class DownloadTest : public testing::Test {
   static T Stored(oru::OruParamKey key) {
     return RunningEngine::Stored<T>(kTask, key);
   }
-  // Returns where "/user/NAME" lies on the host.
+  // Returns the host's path of "/user/NAME".
   std::filesystem::path Host(const std::string& name) const {
     return device_.user_partition() / name;
   }

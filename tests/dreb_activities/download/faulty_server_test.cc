@@ -1,6 +1,6 @@
-// Every kind of download against a table of faults that servers and connections have. After each
-// fault either the device has the server's file, or the task has failed and succeeds when the
-// server is well again.
+// Every kind of download against a table of faults of servers and connections. After each fault,
+// either the device has the server's file, or the task has failed, and succeeds once the fault is
+// gone.
 #include "dreb/base/http/http_client.h"
 #include "dreb/fennox/bitmap.h"
 #include "dreb_activities/download/download_fixture.h"
@@ -33,7 +33,7 @@ void IgnoreRange(Answer& answer, const std::string& file) {
   Replace(answer, file, TagOf(answer) + "Content-Length: " + std::to_string(file.size()) + "\r\n");
 }
 
-// Each answer comes from another mirror, which gives the file a tag of its own.
+// Each answer comes from another mirror, which has its own tag for the file.
 void ChangeMirror(Answer& answer) {
   answer.lines.replace(0, TagOf(answer).size(),
                        "ETag: \"" + std::to_string(answer.turn) + "\"\r\n" +
@@ -69,7 +69,8 @@ class FaultyServerTest : public DownloadTest, public testing::WithParamInterface
     SetFile(task, "app/KXTA00001");
     return task;
   }
-  // Makes the package's file at its full length, with the one block that the chunk table is in.
+  // Creates the package's file with its full length, but with only the block that contains the
+  // chunk table.
   void SetFile(StoredTask& task, const std::string& folder) {
     std::string file = package_.substr(0, kPackageBlock);
     file.resize(package_.size());
@@ -119,7 +120,7 @@ TEST_P(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
   const struct {
     const char* name;
     FileServer::Fault fault;
-    bool arrives = false;  // all the same
+    bool arrives = false;  // in spite of the fault
   } cases[] = {
       {"breaks every 300,000 bytes", [](Answer& a) { a.cut = kCut; }, true},
       {"breaks, and comes from two servers in turns, with tags and dates of their own",

@@ -69,12 +69,12 @@ TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
   EXPECT_THAT(server_.TakeRequests(), ElementsAre());
 }
 
-// The service publishes both files anew between their transfers.
+// The service replaces both files between their transfers.
 TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
   Store(Update({small_, small_}));
   const std::string next(small_.size(), 'n');
   server_.Misbehave([&](auto& answer) {
-    if (answer.turn != 2) return;  // the first two answers only tell the versions
+    if (answer.turn != 2) return;  // the first two requests only ask for the versions
     server_.Put("a", next);
     server_.Put("b", next);
   });
@@ -84,7 +84,7 @@ TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
   EXPECT_EQ(Stored(key::kTotalTransferred), 2 * next.size());
 }
 
-// An older program has stored each file's version with the item of that file.
+// An older version of this program has stored each file's validator with that file's item.
 TEST_F(SystemUpdateTest, GoesOnWhereAnOlderProgramWasStopped) {
   for (const bool replaced : {false, true}) {
     StoredTask task = Update({small_, small_});
@@ -105,8 +105,8 @@ TEST_F(SystemUpdateTest, GoesOnWhereAnOlderProgramWasStopped) {
   }
 }
 
-// What has been learned of the files' versions outlasts a failed request, even if the service names
-// no versions.
+// The known versions of the files are kept after a failed request, even if the service sends no
+// tags.
 TEST_F(SystemUpdateTest, ArrivesThoughEachThirdRequestFails) {
   const SkippedPauses skipped;
   for (const bool named : {true, false}) {

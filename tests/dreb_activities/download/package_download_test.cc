@@ -21,7 +21,7 @@ using testing::HasSubstr;
 constexpr uint64_t kBlock = kPackageBlock;
 constexpr char kOutput[] = "/user/dreb/task/0000002a/app.pkg";
 
-// Changes in a package's header: words of 32 bits and their offsets.
+// Changes in a package's header: 32-bit words and their offsets.
 using Changes = std::vector<std::pair<size_t, uint32_t>>;
 
 std::string Changed(std::string package, const Changes& changes) {
@@ -41,7 +41,7 @@ class PackageDownloadTest : public DownloadTest {
     return task;
   }
 
-  // Returns the manifest that names `package_` in three pieces.
+  // Returns a manifest that splits `package_` into three pieces.
   std::string Manifest() {
     std::ostringstream text;
     text << R"({"numberOfSplitFiles":3,"pieces":[)";
@@ -55,7 +55,7 @@ class PackageDownloadTest : public DownloadTest {
     return text.str() + "]}";
   }
 
-  // Makes the task of a game whose header is checked, with its file and an empty bitmap.
+  // Makes the task of a game whose header has been checked, with its file and an empty bitmap.
   StoredTask Prepared(bool sequential_only) {
     StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", ""));
     task[key::kSequentialOnly] = int64_t{sequential_only};  // or in 4 bytes
@@ -199,11 +199,11 @@ TEST_F(PackageDownloadTest, InChunkOrderANewVersionIsFetchedWholeToo) {
   EXPECT_EQ(Stored(key::kTotalLength), package_.size());
 }
 
-// While the first file is sent, the service publishes all three anew.
+// While the first file is being sent, the service replaces all three.
 TEST_F(PackageDownloadTest, AllItsFilesAreOfOneVersion) {
   Store(Prepared(true));
   server_.Misbehave([&](auto& answer) {
-    if (answer.turn != 3) return;  // the first three answers only tell the versions
+    if (answer.turn != 3) return;  // the first three requests only ask for the versions
     for (size_t at = 0x5000; at < package_.size(); at += 1000) package_[at] ^= 1;
     server_.Put("m.json", Manifest());
   });
@@ -242,13 +242,13 @@ TEST_F(PackageDownloadTest, StoredCountsAreBelievedOnlyAsFarAsTheBitmapGoes) {
   }
 }
 
-// After a kill the kernel still writes what was in its cache. So only the order of the system calls
-// shows what a power cut would leave.
+// After a kill the kernel still writes what was in its cache. Only the order of the system calls
+// therefore shows what would remain after a power cut.
 class PowerCutTest : public PackageDownloadTest {
  protected:
   std::string RunWatched(int sync_error = 0) {
-    // Takes the validators out of the answers. They would be stored before a sync too, but they
-    // name no block.
+    // Removes the validators from the answers. They would be stored before a sync too, but that is
+    // harmless, since they mark no block.
     server_.Misbehave([](auto& answer) { answer.lines.erase(0, answer.lines.find('\n') + 1); });
     std::string outcome;
     bool dirty = false;
@@ -316,7 +316,7 @@ TEST_F(PackageDownloadTest, WhicheverSyncFailsACompletePackageIsOnTheDisk) {
   }
 }
 
-// Downloads with what only the main system has: an installer, and files whose blocks are set aside.
+// Downloads a game as on the main system, which has an installer and can reserve a file's blocks.
 class InstalledGame : public OruActDlPkgGame {
  public:
   using OruActDlPkgGame::OruActDlPkgGame;
@@ -386,7 +386,8 @@ TEST_F(PackageDownloadTest, AManifestMayComeInAnyFormAndIsStoredOnlyWhole) {
     SCOPED_TRACE(each.name);
     fs::remove_all(InTask(""));
     StoredTask task = NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", manifest));
-    // An older version of the engine has stored half a manifest, because its connection broke.
+    // As if an older version of the engine had stored half a manifest, because its connection
+    // broke.
     if (each.error != nullptr) task[key::kItemManifest] = manifest.substr(0, 100);
     Store(task);
     RunWith<InstalledGame>();
