@@ -21,11 +21,12 @@ struct OruSourceIdentity {
   orustring validator = {};
 
   // Compares this source with the one that a server has answered from. If they seem to be the same,
-  // copies what only `found` has, and returns 0. Otherwise it returns kSourceEndedEarly for a
-  // shorter source, kBadData for a longer one, and kSourceChanged for another version.
+  // adds any information that only `found` has, and returns 0. Otherwise it returns
+  // kSourceEndedEarly for a shorter source, kBadData for a longer one, and kSourceChanged for
+  // another version.
   //
-  // Two mirrors may have different tags or different dates for the same version, so only if both
-  // differ is it another version.
+  // Two mirrors may have different tags or different dates for the same version, so kSourceChanged
+  // is returned only if both differ.
   int32_t Recognize(const OruSourceIdentity& found);
 };
 

@@ -31,7 +31,7 @@ struct OruBdCopyConfiguration {
 // All calls may be made from any thread.
 class OruBdScheduler {
  public:
-  // The proof of ownership, which the owner gets when it becomes the owner.
+  // Proves that the caller acts for the owner. AcquireOwnership gives it.
   using Token = const void*;
 
   class IBdCopyController {

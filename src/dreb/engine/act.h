@@ -84,8 +84,8 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
 
   // Makes the query that a request to the content delivery network carries:
   // "?downloadId=...&serverIpAddr=...", and then the description that was stored with the task. It
-  // is empty if the source isn't on the web. The call looks up the host's address. If it fails,
-  // only the description is missing, and the query can still be used.
+  // is empty if the source isn't on the web. The call looks up the host's address. If getCdnQuery
+  // fails, only the description is missing, and the query can still be used.
   int32_t getCdnQuery(const orustring& url, orustring& query) const;
   // Makes the same kind of query as getCdnQuery, but with the description of a patch.
   int32_t getCdnQueryGamePatch(const orustring& url, orustring& query) const;

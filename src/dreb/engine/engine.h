@@ -11,10 +11,10 @@
 
 namespace oru {
 
-// Starts and ends the objects of the lower folders that exist only once: the heap, HTTP, XML, the
-// locks of the stored parameters, and the disc copy. It is the engine's first member, so it ends
-// last. A call that hasn't returned yet keeps the engine alive, and can therefore use the heap
-// until it returns.
+// Starts and ends the global objects of the lower-level folders: the heap, HTTP, XML, the locks of
+// the stored parameters, and the disc copy. It is the engine's first member, so it ends last. A
+// call that hasn't returned yet keeps the engine alive, and can therefore use the heap until it
+// returns.
 class Foundation {
  public:
   Foundation() = default;

@@ -25,11 +25,11 @@ namespace oru {
 constexpr uint32_t kFennoxBlockSize = 65536;
 constexpr size_t kMostChunks = 1000;
 
-// Where a chunk is. The game can read it faster if the number is higher.
+// Where a chunk is. A higher number means that the game can read it faster.
 enum OruFennoxLocus : int8_t {
   ORU_FENNOX_LOCUS_NOT_DOWNLOADED = 0,
-  ORU_FENNOX_LOCUS_LOCAL_SLOW = 2,  // on the disc, for example
-  ORU_FENNOX_LOCUS_LOCAL_FAST = 3,  // all on the disk
+  ORU_FENNOX_LOCUS_LOCAL_SLOW = 2,  // on the game disc, for example
+  ORU_FENNOX_LOCUS_LOCAL_FAST = 3,  // completely on the hard disk
 };
 
 // A chunk's entry in the package's table. If `valid` is false, only the id has a meaning.

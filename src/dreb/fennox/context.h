@@ -19,7 +19,8 @@ class IOruFennoxContext {
 
   virtual OruReader& GetReader() const = 0;
   virtual IOruOutputStream& GetWriter() const = 0;
-  // Gives the total size of the chunks on the engine's to-do list, and how much of it is installed.
+  // Gives the total size of the chunks on the fennox engine's to-do list, and how much of it is
+  // installed.
   virtual int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                                   uint64_t& total) const = 0;
   // Called when all blocks of a chunk are written and flushed.
@@ -51,7 +52,7 @@ class OruFennoxPackageContext : public IOruFennoxContext {
 
   OruReader& GetReader() const override { return reader_; }
   IOruOutputStream& GetWriter() const override { return writer_; }
-  // Counts only the relevant entries of the engine's to-do list (fennox.h).
+  // Counts only the relevant entries of the fennox engine's to-do list (fennox.h).
   int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                           uint64_t& total) const override;
   int32_t GetMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const override {

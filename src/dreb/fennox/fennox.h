@@ -53,13 +53,12 @@ class OruFennox : public OruHeapObj {
   virtual int32_t close();
   // Gives the locus of each of these chunks.
   virtual int32_t getLocus(const OruFennoxIdList& ids, OruFennoxLocusList& loci) const;
-  // Replaces the to-do list with the game's new one, which is in the order in which it needs the
+  // Replaces the to-do list with a new one from the game, in the order in which the game needs the
   // chunks.
   virtual int32_t setTodoList(const OruFennoxToDoList& list);
-  // Appends the entries that are still to do to `list`, but no more than `most`.
+  // Appends the unfinished entries to `list`, but no more than `most`.
   virtual int32_t getTodoList(OruFennoxToDoList& list, uint32_t most) const;
-  // Moves those of the chunks that haven't reached `locus` to the front of the to-do list. `locus`
-  // is 2 or 3.
+  // Puts the chunks that haven't reached `locus` at the front of the to-do list. `locus` is 2 or 3.
   virtual int32_t prefetch(const OruFennoxIdList& ids, int8_t locus);
   // Asks the calculator in how many seconds these chunks will be installed. Gives INT64_MAX if
   // there is no calculator.
@@ -71,7 +70,7 @@ class OruFennox : public OruHeapObj {
   // Sets the languages whose chunks are relevant. The mask must not be 0.
   virtual int32_t setLanguageMask(uint64_t mask);
   virtual int32_t getLanguageMask(uint64_t& mask) const;
-  // Sets the speed that the game wants, an InstallSpeed.
+  // Sets the speed that the game wants. `speed` is an InstallSpeed.
   virtual int32_t setInstallSpeed(int32_t speed);
   virtual int32_t getInstallSpeed(int32_t& speed) const;
   virtual int32_t setupChunkInfo(const char*, const char*) { return 0; }
@@ -103,15 +102,14 @@ class OruFennox : public OruHeapObj {
   // more.
   void setEtaCalculator(IOruFennoxEtaCalculator* calculator);
 
-  // Gives the first entry that is still to do, which also stays in the list. Returns false if there
-  // is none.
+  // Gives the first unfinished entry, and leaves it in the list. Returns false if there is none.
   bool PeekToDo(KroFennoxToDo& entry) const;
-  // Gives the relevant entries, even those that are done.
+  // Gives the relevant entries, finished or not.
   int32_t GetToDoList(OruFennoxToDoList& list) const;
   // Returns whether the entry is relevant.
   bool shouldProcess(const KroFennoxToDo& entry) const;
-  // Returns true if there is nothing to do for the entry: it isn't relevant, or its chunk has
-  // already reached the locus.
+  // Returns true if the entry needs no work: it isn't relevant, or its chunk has already reached
+  // the locus.
   bool isSkipped(const KroFennoxToDo& entry) const;
   virtual OruFennoxChunk getChunkInfo(uint16_t id) const;
   uint32_t getChunkCount() const;

@@ -1,4 +1,4 @@
-// What all play-while-installing activities share: the transfer loop, and questions about packages,
+// What all play-while-installing activities share: the transfer loop, and functions for packages,
 // chunks and bitmaps. Results are 0, or the error code of a context, reader, table or bitmap.
 #pragma once
 
@@ -15,10 +15,10 @@ struct OruPkgInformation;
 
 class OruFennoxUT {
  public:
-  // Transfers the missing blocks of a chunk, and counts each in `progress` and reports it to the
+  // Transfers the missing blocks of a chunk. Counts each block in `progress`, and reports it to the
   // listener. If the cancel token or the context's TrySuspend stops the transfer, the context is
   // flushed first. Returns kBadData if a micro-chunk doesn't consist of whole blocks, kBadArgument
-  // if it lies beyond the package, and kShortBlock if the source ends too early.
+  // if it is beyond the package's end, and kShortBlock if the source ends too early.
   static int32_t TransferChunk(const KroFennoxToDo& entry, const OruCancel& cancel,
                                OruBuffer& buffer, IOruFennoxContext& context,
                                OruTaskProgressEx& progress, IOruTaskProgressListener& listener);

@@ -1,5 +1,5 @@
-// The account manager's requests. An operation with the servers runs on a request's id, and leaves
-// its outcome there.
+// The account manager's requests. Every operation that needs the servers runs on a request, and
+// stores its outcome there.
 //
 //   CreateRequest -> SetHttpCtxId (request_fields.h) -> one operation (operations.h), which blocks
 //                 -> its getter (result_getters.h) -> DeleteRequest, or ClearUsedFlag for another
@@ -38,8 +38,8 @@ int32_t kroYnManagerCoreAbortRequest(int32_t request_id);
 // Aborts every request.
 int32_t _kroYnManagerAbortRequestList();
 
-// Sets the time-outs, in microseconds, of all exchanges except those that get tokens. 0 leaves a
-// time-out as the template has it.
+// Sets the time-outs, in microseconds, of all exchanges except those that get tokens. 0 means the
+// template's time-out.
 int32_t kroYnManagerCoreSetTimeout(int32_t request_id, int32_t resolve_retries,
                                    uint32_t resolve_timeout, uint32_t connect_timeout,
                                    uint32_t send_timeout, uint32_t receive_timeout);

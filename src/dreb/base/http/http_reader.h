@@ -22,7 +22,7 @@
 //   kBadArgument     the URL has another scheme
 //   kNoNetwork       the console had no address for a minute
 //   kCanceled        the token is cancelled
-//   kBadHttpStatus   the answer doesn't hold the offset, or doesn't say which bytes it holds
+//   kBadHttpStatus   the answer doesn't have the offset, or doesn't show which bytes it has
 #pragma once
 
 #include <cstdint>

@@ -56,9 +56,9 @@ class OruTaskFennox : public OruTask {
   int32_t getVariant() const override { return type_; }
   const orustring& title_id() const { return title_id_; }
 
-  // Sets the activity's fennox engine, or removes it if `engine` is null. The call waits until the
-  // game's current call has returned. That may call the activity's listeners, so the caller must
-  // hold none of the locks that they take.
+  // Sets the activity's fennox engine, or removes it if `engine` is null. First waits for the
+  // game's current call to return. That call may use the activity's listeners, so the caller of
+  // setFennox must hold none of the locks that they take.
   void setFennox(OruFennox* engine);
   bool hasFennox() const;
   // Calls `work` with the fennox engine, which can't be removed during the call. Returns

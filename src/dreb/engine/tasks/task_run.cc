@@ -97,7 +97,7 @@ OruTask::Outcome OruTask::MakeAttempts() {
 }
 
 // Ends a run. If the task was started, stopped or interrupted during the run, that decides its new
-// state, and not the run's outcome. Only a finished task stays finished.
+// state, and not the run's outcome. A finished task stays finished in any case.
 OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   base::Lock hold(mutex_);
   const bool again = std::exchange(enqueue_after_run_, false);

@@ -182,8 +182,8 @@ void UserContext::Logout() {
   RefreshState();
 }
 
-// Every call that changes the cache also sets the state. Only the expiry of the token needs a look
-// here.
+// Every call that changes the cache also sets the state. Only the expiry of the token has to be
+// checked here.
 bool UserContext::RefreshState() {
   const int32_t token = data_.GetAccessTokenState();
   if (token == UserData::kExpired) {
