@@ -15,7 +15,7 @@
 namespace KroYnManager {
 
 // Gets the user's tokens and their account. The servers are always asked for all of that, so the
-// operations that need only a part of it are the same.
+// operations that need only a part of it are aliases of this one.
 int32_t BeginGetHulToken(const Operation& operation, const KroYnOnlineId& online_id);
 inline constexpr auto& BeginGetVariableAccountInfo = BeginGetHulToken;
 inline constexpr auto& BeginGetParentalControlInfo = BeginGetHulToken;

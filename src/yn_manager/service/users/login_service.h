@@ -59,8 +59,8 @@ class LoginSvc {
   int32_t CheckSigninNB(const KroYnOnlineId& online_id);
   bool IsValidRefreshToken(int32_t user_id);
   int32_t GetLastAccountLanguage(const KroYnOnlineId& online_id, KroYnLanguageCode& language);
-  // Always sets `flag` to 0 and returns NOT_AVAILABLE: the file that would contain the flag is out
-  // of reach (user_data_store.h).
+  // Always fails and sets `flag` to 0, because the file that would contain the flag is out of reach
+  // (user_data_store.h).
   int32_t GetAuthServerErrorFlag(const KroYnOnlineId& online_id, uint32_t& flag);
   // Drops the user's parental control data. It also drops the token that came with that, so that
   // the next request asks the server again.
@@ -72,7 +72,7 @@ class LoginSvc {
   // Always returns 0, whatever the title, since the coprocessor starts none.
   int32_t CheckTitlePatch(const KroYnTitleId&) { return Delivered(0); }
 
-  // ---- Requests of callers that bring their own callback
+  // ---- Requests of callers that have their own callback
 
   int32_t CreateRequest();
   int32_t AbortRequest(int32_t request_id) { return workers_.Abort(request_id); }
@@ -127,7 +127,7 @@ class LoginSvc {
   std::pmr::list<UserContext> users_ GUARDED_BY(mutex_){Memory()};
 };
 
-// A call about one user, whose `key` is a user id, an online id, an account id or an mAccountId:
+// A call about one user, who is found by user id, online id, account id or mAccountId:
 //
 //   const UserCall user(login, online_id, Gate::kSignedIn);
 //   if (!user) return user.error();
