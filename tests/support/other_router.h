@@ -13,7 +13,9 @@ class OtherRouter {
  public:
   // The router gives out this one address. `options` are further options of dnsmasq.
   explicit OtherRouter(const std::string& address, const std::string& options = {}) {
-    lab::Run("kill -KILL $(cat /run/router.pid)");
+    lab::Run(
+        "if [ -e /run/router.pid ]; then kill -KILL $(cat /run/router.pid) && rm /run/router.pid; "
+        "fi");
     program_.Type(
         "exec nsenter --net=/run/netns/world dnsmasq --no-daemon --conf-file=/dev/null --no-hosts "
         "--no-resolv --leasefile-ro --no-ping --dhcp-authoritative --dhcp-range=" +

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
+#include <list>
 #include <optional>
 #include <random>
 #include <thread>
@@ -15,6 +16,7 @@
 #include "support/child_process.h"
 #include "support/eventually.h"
 #include "support/online_device.h"
+#include "support/other_router.h"
 #include "support/stored_task.h"
 
 namespace {
@@ -155,7 +157,7 @@ class WholeConsoleTest : public testing::Test {
   }
 
   std::optional<lab::OnlineService> service_{std::in_place};
-  const OnlineDevice device_{{{"UpdateCheck", "1"}}};
+  const OnlineDevice device_{{{"UpdateCheck", "1"}, {"EthernetSecondaryDns", "10.7.0.2"}}};
   const fs::path log_ = device_.folder() / "log";
   std::optional<ChildProcess> process_;
   base::Descriptor probe_;
@@ -274,6 +276,74 @@ INSTANTIATE_TEST_SUITE_P(, HostileServiceTest,
                          testing::Values("list", "token", "info", "base", "server", "channel",
                                          "bind", "patch"),
                          [](const auto& answer) { return answer.param; });
+
+// All of this is allowed, and happens to real consoles. The lab is usually kinder.
+TEST_F(WholeConsoleTest, GetsOnlineInEveryValidWorld) {
+  constexpr char kNoUpdate[] =
+      R"(<update_data_list><region id="eu"><system_vog version="01.610.001"><update_data>)"
+      R"(<image size="1">http://eu.update.online.lab/p.vog</image>)"
+      R"(</update_data></system_vog></region></update_data_list>)";
+  std::list<OtherRouter> name_servers;
+  const struct {
+    const char* description;
+    std::function<void()> begin;
+    // The online service behaves again after so many requests with this name.
+    const char* request = nullptr;
+    size_t count = 1;
+  } worlds[] = {
+      {"The list of updates has moved to an address with https.",
+       [&] {
+         service_->Answer("list", 301, "");
+         service_->AddHeader("list", "Location", "https://updates.online.lab/list");
+         service_->Answer("/list", 200, kNoUpdate);
+       }},
+      {"A gateway once redirects a look-up to its maintenance page.",
+       [&] {
+         service_->Answer("base", 301, "");
+         service_->AddHeader("base", "Location", "https://gateway.online.lab/maintenance");
+       },
+       "base"},
+      {"A gateway once says that the token server is gone.",
+       [&] { service_->Answer("token", 410, ""); }, "token"},
+      {"The push service refuses the first token, with a code that nobody knows.",
+       [&] {
+         service_->Answer("bind", 0x201477,
+                          R"({"method":1001,"tranId":"$tranId","returnCode":2102391})");
+       },
+       "token", 2},
+      {"The first address of every host is dead.",
+       [&] {
+         // dnsmasq names the last one first.
+         name_servers.emplace_back("10.7.0.50",
+                                   "--address=/online.lab/10.9.0.1 --address=/online.lab/10.9.0.9");
+       }},
+      {"The first name server refuses to answer.",
+       [&] {
+         name_servers.clear();
+         name_servers.emplace_back("10.7.0.50", "--bind-interfaces --listen-address=10.7.0.1");
+         lab::Run("ip -n world address add 10.7.0.2/24 dev srv0");
+         name_servers.emplace_back("10.7.0.51",
+                                   "--bind-interfaces --listen-address=10.7.0.2 "
+                                   "--address=/online.lab/10.9.0.1");
+       }},
+  };
+  for (const auto& world : worlds) {
+    SCOPED_TRACE(world.description);
+    world.begin();
+    if (world.request != nullptr) {
+      const size_t before = service_->Requests(world.request).size();
+      Start();
+      EXPECT_TRUE(
+          InTime([&] { return service_->Requests(world.request).size() >= before + world.count; }));
+      service_->Behave();
+    } else {
+      Start();
+    }
+    EXPECT_TRUE(APushBoots());
+    Stop();
+    service_->Behave();
+  }
+}
 
 class DamagedConfTest : public WholeConsoleTest, public testing::WithParamInterface<bool> {};
 
