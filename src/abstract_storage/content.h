@@ -1,4 +1,4 @@
-// A content is a file, a photo, a video or a post (item.h).
+// A Content is a file, a photo, a video or a post (item.h).
 #pragma once
 
 #include <cstdint>
@@ -10,13 +10,13 @@
 
 namespace AbstractStorage {
 
-// The mode for opening a content of a web service. No other mode is accepted there.
+// The mode for opening a Content of a web service. No other mode is accepted there.
 constexpr int32_t kUploadMode = platform::kWriteOnly | platform::kCreate;
 
 class Content : public Item {
  public:
-  // Opens the content. `mode` consists of flags of platform::OpenFlag. `permission` is used only if
-  // this creates a file.
+  // Opens the file or upload. `mode` consists of flags of platform::OpenFlag. `permission` is used
+  // only if this creates a file.
   virtual int32_t Open(int32_t mode, uint16_t permission) = 0;
   virtual int32_t Close() = 0;
   // Reads the next bytes. `done` becomes their number, which is 0 at the end.
@@ -34,7 +34,7 @@ class Content : public Item {
   // must override it.
   int32_t Rename(std::string_view new_path) override;
 
-  // Returns the content's media types, as codes of metadata_reader_writer/media_type.h.
+  // Returns the media types, as codes of metadata_reader_writer/media_type.h.
   const std::vector<uint32_t>& GetMimeTypes() const { return mime_types_; }
   // Returns what follows the last "." of the path, even if that is part of a folder's name.
   static std::string_view GetExtension(std::string_view path);

@@ -25,7 +25,7 @@ class Folder : public Item {
   virtual int32_t RemoveFolder(std::string_view /*name*/, bool /*recursive*/) {
     return kNotImplemented;
   }
-  // Makes a content object. Nothing is stored until the content is opened.
+  // Makes a Content object. Nothing is stored until it is opened.
   virtual int32_t NewContent(std::string_view name, std::shared_ptr<Content>& out) = 0;
   virtual int32_t RemoveContent(std::string_view /*name*/) { return kNotImplemented; }
 

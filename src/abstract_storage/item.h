@@ -1,7 +1,7 @@
 // Media can be stored in a local folder or at a web service, and all these places have the same
-// interface: a tree of items. A storage finds folders and contents by their paths. A folder lists
-// its items and makes new ones. A content is read and written like a file. An upload looks like
-// this:
+// interface: a tree of items. An item is a Storage, a Folder or a Content. A Storage finds the
+// other items by their paths. A Folder lists its items and makes new ones. A Content, such as a
+// photo, is read and written like a file. An upload looks like this:
 //
 //   manager->GetStorage("twitter:", storage);
 //   storage->GetForder("twitter:/me", folder);
@@ -79,7 +79,7 @@ class Item : public Serializable {
   // Returns the name of the storage that the path belongs to, or an empty text if no loaded service
   // has such a storage.
   String GetStorageName() const;
-  // Returns the item's name: for a storage the whole path, for a content the last segment of the
+  // Returns the item's name: for a storage the whole path, for a Content the last segment of the
   // path, and for a folder the last segment with its "/". The name of a folder at the top is only
   // "/".
   std::string_view GetName() const;

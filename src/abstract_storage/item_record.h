@@ -1,5 +1,5 @@
-// Reads and writes the record of an item (Serializable) in a content. The functions open and close
-// the content, and return its error codes.
+// Reads and writes the record of an item (Serializable). A record is stored in a Content, such as a
+// file. The functions open and close it, and return its error codes.
 #pragma once
 
 #include <cstdint>

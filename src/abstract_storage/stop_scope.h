@@ -9,9 +9,8 @@
 
 namespace AbstractStorage {
 
-// While the scope exists, it covers all requests that storages, folders and contents make on its
-// thread. When the token is stopped, the request that is under way and all later ones end with
-// http::kAborted.
+// While the scope exists, it covers all requests that items (item.h) make on its thread. When the
+// token is stopped, the request that is under way and all later ones end with http::kAborted.
 class StopScope {
  public:
   explicit StopScope(std::stop_token token) : outer_(std::exchange(current_, std::move(token))) {}

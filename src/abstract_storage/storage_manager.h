@@ -62,11 +62,10 @@ class StorageManager {
   String get_storage_name(std::string_view path);
   int32_t GetStorageNameList(std::vector<String>& out);
 
-  // Adds a storage of a loaded service. It is meant for services whose storages can appear later;
-  // those that exist always have the same storages.
+  // Adds a storage of a loaded service. A service can call this when it gets a new storage, but
+  // none here ever does.
   void NotifyStorageAttached(std::string_view name, ServiceType type);
-  // Removes a storage. It is meant for services whose storages can vanish; those that exist always
-  // have the same storages.
+  // Removes a storage. A service can call this when it loses a storage, but none here ever does.
   void NotifyStorageDetached(std::string_view name);
 
   // Adds a listener for storages. Listeners are called in the order of their registration, and must
@@ -81,7 +80,7 @@ class StorageManager {
 
   // Tells the listeners that an item was made. The items call this themselves.
   void NotifyCreate(std::string_view path, bool recursive);
-  // Tells the listeners that a content was closed after writing. The contents call this themselves.
+  // Tells the listeners that a Content was closed after writing. It calls this itself.
   void NotifyWriteClose(std::string_view path);
   // Tells the listeners that an item was removed. The items call this themselves.
   void NotifyRemove(std::string_view path, bool recursive);

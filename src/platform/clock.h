@@ -25,7 +25,7 @@ struct Clock : SteadyClock<Clock> {
   static time_point now();
 };
 using Deadline = Clock::time_point;
-// The deadline of a wait that has none.
+// The deadline of a wait without a time limit.
 constexpr Deadline kNever = Deadline::max();
 
 inline Deadline Now() { return Clock::now(); }

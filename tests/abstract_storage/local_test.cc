@@ -18,7 +18,7 @@ class LocalTest : public StorageTest {
   std::shared_ptr<Folder> folder_;
 };
 
-// A content that fails after its text was read, and that writes one byte too little.
+// A Content that fails after its text was read, and that writes one byte too little.
 struct FaultyContent final : Content {
   explicit FaultyContent(std::string_view held) : Content(ServiceType::kLocal, ""), text(held) {}
 

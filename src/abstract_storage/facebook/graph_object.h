@@ -1,5 +1,5 @@
-// Asks the service about a user, an album, a photo or a video. The functions throw an exception
-// when there is no memory, which OrNoMemory catches (memory.h).
+// Asks the service about a user, an album, a photo or a video. If there is no memory, the functions
+// throw an exception, which OrNoMemory catches (memory.h).
 #pragma once
 
 #include <cstdint>
@@ -10,8 +10,8 @@
 
 namespace AbstractStorage {
 
-// Asks for an object with the "access_token" among `attributes`. Returns kRequestFailed if the
-// request fails, or its status is not 200.
+// Asks for an object, and sends the "access_token" of `attributes` with the request. Returns
+// kRequestFailed if the request fails, or its status is not 200.
 int32_t AskForObject(const Attributes& attributes, std::string_view object, HttpResponse& response);
 
 // Asks for the object that the last segment of `path` names, and reads the answer. Returns

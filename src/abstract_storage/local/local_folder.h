@@ -1,4 +1,4 @@
-// A directory of the device. Functions that can't make or remove an item return kFailed. Each
+// A directory of the device. If an item can't be made or removed, the result is kFailed. Each
 // change is reported to the storage manager's listeners.
 #pragma once
 
@@ -26,10 +26,11 @@ class LocalFolder final : public Folder {
   // Begins to list the entries of the directory. Returns the codes of qam::Dir.
   int32_t Open(ItemType filter) override;
   int32_t Close() override;
-  // Gives the next entry. Directories, including "." and "..", are folders, and files and links are
-  // contents. Returns the codes of qam::Dir, such as kDirErrorNoEntry after the last entry. An
-  // entry of any other kind is skipped if there is a filter. If there is none, this returns
-  // kFailed, and the next call continues after that entry.
+  // Gives the next entry: a LocalFolder for a directory, even for "." and "..", and a LocalContent
+  // for a file or a link. If Open was given a filter, skips all entries of other types. Without a
+  // filter, an entry that is neither a directory nor a file or link makes this return kFailed, and
+  // the next call continues after it. Returns the codes of qam::Dir, such as kDirErrorNoEntry after
+  // the last entry.
   int32_t NextItem(std::shared_ptr<Item>& out) override;
 
   int32_t Remove(bool recursive) override { return RemoveLocalPath(path_, recursive); }

@@ -1,10 +1,10 @@
-// The record of a local folder or content is a text, whose lines all end with a line feed:
+// The record of a local folder or file is a text, whose lines all end with a line feed:
 //
 //   AbstractStorage
 //   0                  the service
 //   3                  the item's type; 2 for a folder
 //   /user/a.jpg
-//   jpg                a content's extension, which may be empty; a folder has no such line
+//   jpg                a file's extension, which may be empty; a folder has no such line
 #pragma once
 
 #include <cstdint>

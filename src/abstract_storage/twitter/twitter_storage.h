@@ -1,4 +1,4 @@
-// The storage "twitter:". A new content in its folder "twitter:/me" is a post (web/web_content.h).
+// The storage "twitter:". Its folder "twitter:/me" takes new posts (web/web_content.h).
 //
 // Metadata that a post takes: "oauth10_consumer_key", "oauth10_consumer_secret", "oauth10_token",
 // "oauth10_token_secret", "description" (the status message), "filename", and "filesize" (0 posts

@@ -1,6 +1,6 @@
 // A storage to which files can only be uploaded. It has a single folder, whose path is the
-// storage's name and "/me". A new content in that folder is an object of the class `Upload`; the
-// name that the caller gives it is ignored. Contents can't be listed, found or removed.
+// storage's name and "/me". NewContent makes an object of the class `Upload` there, and ignores the
+// name that the caller gives it. What has been uploaded can't be listed, found or removed.
 #pragma once
 
 #include <cstdint>

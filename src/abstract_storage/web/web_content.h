@@ -1,11 +1,11 @@
-// A content of a web service: a photo, a video or a post.
+// A photo, a video or a post at a web service.
 //
-// A new content is uploaded by writing it like a file: call SetMetadata, then Open with
-// kUploadMode, then Write until "filesize" bytes are written, and Close. After that its path ends
-// with the id that the service has given it, and it can't be opened again: Open returns kConflict.
+// A new one is uploaded by writing it like a file: call SetMetadata, then Open with kUploadMode,
+// then Write until "filesize" bytes are written, and Close. After that its path ends with the id
+// that the service has given it, and it can't be opened again: Open returns kConflict.
 //
-// If the upload fails, the content may be opened again. If the object is destroyed while it is
-// open, the request is aborted.
+// If the upload fails, the object may be opened again. If it is destroyed while it is open, the
+// request is aborted.
 #pragma once
 
 #include <cstdint>
@@ -36,7 +36,7 @@ class WebContent : public Content {
   WebContent(ServiceType service, std::string_view path, bool uploaded)
       : Content(service, path), uploaded_(uploaded) {}
 
-  // Marks the content as uploaded, and adds its id to its path.
+  // Marks this object as uploaded, and adds the id to its path.
   void SetUploaded(std::string_view id);
 
   Attributes attributes_;

@@ -1,4 +1,4 @@
-// The storage "youtube:". A new content in its folder "youtube:/me" is a video (web/web_content.h).
+// The storage "youtube:". Its folder "youtube:/me" takes new videos (web/web_content.h).
 //
 // Metadata that a video takes: "access_token", "content_type", "filesize" (below 4 GiB), "title",
 // "description", "yt:categoryid" and "yt:keyword".
@@ -47,7 +47,7 @@ class YoutubeContent final : public WebContent {
 class YoutubeStorage final : public UploadStorage<YoutubeContent> {
  public:
   int32_t Serialize(Content& target, Item& item) override;
-  // Makes a suspended upload from its record. The new content has an empty path.
+  // Makes a suspended upload from its record. The new object has an empty path.
   int32_t Deserialize(Content& source, std::shared_ptr<Item>& out) override;
 };
 

@@ -1,5 +1,5 @@
-// Event bits that one thread sets to wake another. Each bit means one event, and the users agree on
-// the meanings.
+// Event bits that one thread sets to wake another. Each bit stands for one event, and the code that
+// uses the flag decides which.
 #pragma once
 
 #include <cstdint>

@@ -6,7 +6,7 @@
 //
 // The outermost value of a document is its root. The parser and `serialize` tell each value which
 // value contains it, so that it can find its root. A value that the program has added or copied
-// doesn't know it until the document is serialised.
+// can't find the root until the document is serialised.
 //
 // Copying a value copies everything below it. Values have no lock, so only one thread at a time may
 // use a document.
@@ -45,9 +45,10 @@ using Object = std::map<String, Value, std::less<>, StlAlloc<std::pair<const Str
 
 class Value {
  public:
-  // A function that getString() and the other get functions call when they read a null value. They
-  // return the content of the value that it returns. `wanted` is the type that is asked for, and
-  // `parent` is the value that contains the null, or the one in which nothing was found.
+  // Supplies a value in place of a null. When getString() or another get function reads a null
+  // value, it calls this function and returns what the supplied value holds. `wanted` is the type
+  // that is asked for, and `parent` is the value that contains the null, or the one in which
+  // nothing was found.
   using NullAccessCallBack = const Value& (*)(ValueType wanted, const Value* parent,
                                               void* user_data);
   // A function that `serialize` calls with the text that it has written so far. The function may

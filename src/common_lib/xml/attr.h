@@ -10,9 +10,8 @@
 
 namespace kro::Xml {
 
-// An attribute has neither name nor value before `initialize` is called. A copy has none either if
-// there was no memory for it. The strings that the functions return are valid until the attribute
-// changes.
+// An attribute has no name or value before `initialize` is called, and a copy has none if there was
+// no memory for it. The strings that the functions return are valid until the attribute changes.
 class Attr {
  public:
   Attr() = default;

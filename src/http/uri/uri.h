@@ -64,9 +64,9 @@ int32_t kroHttpUriParse(KroHttpUriElement* element, const char* in, void* pool, 
 int32_t kroHttpUriBuild(char* out, size_t* required, size_t size, const KroHttpUriElement* element,
                         uint32_t parts);
 
-// Writes the path `in` without its "./" and "../" segments. `size` is that of `in` with its NUL;
-// `out` must have as much room, in other memory. A path that doesn't begin with "/" stays as it is,
-// and so does a "." or ".." at the end.
+// Resolves the "./" and "../" segments of the path `in`: "/a/../b" becomes "/b". `size` is that of
+// `in` with its NUL; `out` must have as much room, in other memory. A path that doesn't begin with
+// "/" stays as it is, and so does a "." or ".." at the end.
 int32_t kroHttpUriSweepPath(char* out, const char* in, size_t size);
 
 // Writes the URL that the link `relative` leads to from the page `base`. Dot segments of the link
@@ -76,6 +76,7 @@ int32_t kroHttpUriMerge(char* out, const char* base, const char* relative, size_
 
 // Copies an element's scheme, user name, password, host, port and path, but not its query and
 // fragment; the copy is not opaque. The texts are written to `pool`. If `element` or `pool` is
-// null, only `*required` is set. If `pool` is too small, both are filled with zeros.
+// null, only `*required` is set. If `pool` is too small, `pool` and `*element` are filled with
+// zeros.
 int32_t kroHttpUriCopy(KroHttpUriElement* element, const KroHttpUriElement* source, void* pool,
                        size_t pool_size, size_t* required);

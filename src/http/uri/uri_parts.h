@@ -31,8 +31,8 @@ int32_t SplitUri(std::string_view text, UriParts& uri);
 // a NUL.
 void WriteUri(const UriParts& uri, uint32_t parts, base::ByteWriter& out);
 
-// Writes `path` without its dot segments, and returns the end of what it has written. `out` must
-// have room for as many characters as `path` has, in other memory.
+// Resolves the dot segments of `path` ("/a/../b" becomes "/b"), writes the result to `out`, and
+// returns its end. `out` must have room for as many characters as `path` has, in other memory.
 char* SweepPath(std::string_view path, char* out);
 
 // Returns `target` without its query and fragment. A caller may have given those together with the

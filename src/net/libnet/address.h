@@ -24,7 +24,7 @@ constexpr uint32_t KRO_NET_INET_ADDRSTRLEN = 16;
 constexpr uint32_t KRO_NET_ETHER_ADDRSTRLEN = 18;
 
 // Writes an IPv4 address as text, such as "10.0.0.1". Returns `text`; after a failure it returns
-// null, and the error number is in the thread's cell (kroNetErrnoLoc).
+// null, and kroNetErrnoLoc gives the error number.
 const char* kroNetInetNtop(int32_t family, const void* address, char* text, uint32_t size);
 
 // Reads an IPv4 address that is written as four decimal numbers. Returns 1, or 0 if the text isn't

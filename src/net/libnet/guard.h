@@ -19,8 +19,8 @@ extern std::atomic<bool> g_libnet_is_ok;
 // time (base::Unlock).
 extern base::RecursiveMutex library_lock;
 
-// Stores the error number of a failed `result` in the calling thread's cell (kroNetErrnoLoc), and
-// returns `result`.
+// Stores the error number of a failed `result` for the calling thread (kroNetErrnoLoc), and returns
+// `result`.
 int32_t libnet_make_errno(int32_t result);
 
 // Translates the result of a platform call, which is a negative error number, into a code of

@@ -1,5 +1,5 @@
-// The socket layer's result codes: 0x80410100 plus an error number, which a failed call also leaves
-// in the calling thread's cell (kroNetErrnoLoc). Every number of platform/errors.h can occur.
+// The socket layer's result codes: 0x80410100 plus an error number, which a failed call also stores
+// for the calling thread (kroNetErrnoLoc). Every number of platform/errors.h can occur.
 #pragma once
 
 #include <cstdint>

@@ -31,8 +31,8 @@ int32_t kroUpdaterRyxInit();
 // Ends the module. The update service keeps running.
 int32_t kroUpdaterRyxTerm();
 
-// Registers the client. Before the function returns, it passes all events that were kept to the
-// client. Returns kBadParameter for a null pointer, and kRefused if there is a client already.
+// Registers the client. Before the function returns, it calls the callback for each event that was
+// kept. Returns kBadParameter for a null pointer, and kRefused if there is a client already.
 int32_t kroUpdaterRyxRegisterCallback(KroUpdaterRyxCallback callback, void* argument,
                                       int32_t* handle);
 // Removes the client. If its callback is running, the function waits for it. Returns kBadParameter

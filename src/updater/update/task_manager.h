@@ -15,8 +15,8 @@ class TaskManager {
  public:
   // Would be 1 if the console had just rebooted into an update. Nothing in this process sets it.
   static constexpr int32_t kRebootFlag = 0;
-  // Would be true if the updater ran a shop's demonstration. Nothing in this process switches that
-  // on; the setting IduMode doesn't do it either.
+  // Would be true on a demonstration unit in a shop. In this process it is always false, even if
+  // the setting IduMode is 1.
   static constexpr bool IsIduMode() { return false; }
 
   // Creates an update task for each system update that the transfer engine holds, and starts the
@@ -24,8 +24,8 @@ class TaskManager {
   int32_t Initialize();
   void Finalize() { queue_.Shutdown(); }
 
-  // Boots the main processor, whose system makes a task for the download, unless the engine already
-  // holds one that is as new (DrebWrapper::RegisterIfNewer).
+  // Boots the main processor, so that the main system makes a task for the download. Doesn't do
+  // that if the transfer engine already holds one that is as new (DrebWrapper::RegisterIfNewer).
   int32_t RequestDownload(const DownloadTask& download, KroDrebTaskId* held);
 
   // Calls `work(TaskQueue&)` and returns its result.

@@ -60,8 +60,8 @@ class LocalFile final : public File {
   int32_t Open(const OpenArg* arg) override;
   int32_t Close() override;
   bool IsOpened() const override;
-  // Returns whether the next Read would find the end of the file. Also returns true until WaitAsync
-  // has been called for an asynchronous operation.
+  // Returns whether the next Read would find the end of the file. Also returns true if an
+  // asynchronous operation has begun and WaitAsync hasn't been called for it yet.
   bool IsEof() override;
   int32_t Read(void* buffer, uint32_t size) override;
   int32_t Write(const void* data, uint32_t size) override;

@@ -27,9 +27,9 @@ class MemAllocator {
 // until its last block has been given back. An allocator must not use XML itself.
 int32_t SetAllocator(MemAllocator* allocator, void* userData);
 
-// Each Initializer and each raw parser calls this when it is initialised. The first one of them
-// finds out here whether the allocator has any memory. Returns 0, or a negative code if it has
-// none.
+// Each Initializer and each raw parser (sax/raw_parser.h) calls this when it is initialised. The
+// first one of them finds out here whether the allocator has any memory. Returns 0, or a negative
+// code if it has none.
 int32_t IncrementInstanceCount();
 // Undoes a successful IncrementInstanceCount.
 void DecrementInstanceCount();

@@ -17,7 +17,7 @@ enum ReferenceKind : int32_t {
   kLastBuiltIn = 4,
   kUnknownName = kUnknownEntity,           // any other name
   kCharacterNumber = 6,                    // the number of a character
-  kMalformedNumber = kMalformedReference,  // not a number, or not one of a character
+  kMalformedNumber = kMalformedReference,  // not a number, or XML doesn't allow the character
 };
 
 class Reference {

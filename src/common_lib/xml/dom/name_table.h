@@ -1,6 +1,6 @@
-// A table of names. A document (doc.h) has one for its elements and one for its attributes. It
-// stores each name only once, however often it occurs, and its nodes contain only the index of the
-// name.
+// A table of names. A document (doc.h) has one for its elements and one for its attributes. A table
+// stores each name only once, however often the name occurs. The document's nodes contain only the
+// index of the name.
 //
 // A name is stored as one byte with the low 8 bits of its length, the name itself, and a zero byte.
 // Its index is the offset of its first letter, so no index is 0. Names are never removed.

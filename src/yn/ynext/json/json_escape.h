@@ -17,8 +17,9 @@ int32_t kroYnUtilJsonGetOneChar(char* out, uint32_t size, const char* in, uint32
                                 uint32_t* length, uint32_t* used);
 
 // Decodes a whole string, given without its quotes. `length` includes the NUL. A damaged escape is
-// copied unchanged. Returns KRO_YN_UTIL_ERROR_INSUFFICIENT if `out` is too small. It returns that
-// code too if the last "\u" escape has wrong digits, though everything has been converted.
+// copied unchanged. Returns KRO_YN_UTIL_ERROR_INSUFFICIENT if `out` is too small. Returns that code
+// too if the last of the "\u" escapes has wrong digits, but `out` then holds the whole string.
+// Wrong digits in an earlier one don't change the result.
 int32_t kroYnUtilJsonUnescape(char* out, uint32_t size, const char* in, int32_t in_length,
                               uint32_t* length);
 

@@ -10,8 +10,9 @@
 //
 // The rules are those of strtol: white space and a sign may come first, a `base` of 0 means that
 // the text's prefix determines the base, and anything after the number is ignored. `consumed`,
-// which may be null, gets the length of the text up to there. If there is no digit, or the type
-// can't hold the value, the result is KRO_YN_ARCH_ERROR_NOT_A_NUMBER, and nothing is written.
+// which may be null, gets the length of the text up to the end of the number. If there is no digit,
+// or the type can't hold the value, the result is KRO_YN_ARCH_ERROR_NOT_A_NUMBER, and nothing is
+// written.
 
 int32_t kroYnStrToInt32(const char* text, int32_t* value, int32_t base, uint32_t* consumed);
 int32_t kroYnStrToUInt32(const char* text, uint32_t* value, int32_t base, uint32_t* consumed);
@@ -49,5 +50,5 @@ int32_t kroYnStrBuildHex(char* text, uint32_t size, const uint8_t* bytes, uint32
 // KRO_YN_ARCH_ERROR_INVALID_ARGUMENT if the number of digits is odd, or if another character
 // occurs.
 int32_t kroYnStrParseHex(const char* text, uint8_t* bytes, uint32_t size);
-// Does what kroYnStrParseHex does with the first `length` characters of `text`.
+// Does the same as kroYnStrParseHex, but reads only the first `length` characters of `text`.
 int32_t kroYnStrnParseHex(const char* text, uint32_t length, uint8_t* bytes, uint32_t size);
