@@ -97,12 +97,12 @@ int32_t Context::UpdateSessionStatus() {
     if (!knows_servers_view_) {
       if (const int32_t result = SetInitialSessionStatus(); result < 0) return result;
     }
-    // The session sends one request after the other, and may first have to wait for the user's
-    // token. So the users who have one come first.
+    // The session sends one request after the other, and may have to wait for a user's token before
+    // it sends their request. Users who already have a token therefore come first.
     std::array<std::optional<UserContext>*, kMostUsers> users;
     std::ranges::transform(users_, users.begin(), [](auto& user) { return &user; });
-    std::ranges::stable_partition(users,
-                                  [](const auto* user) { return *user && HasToken(**user); });
+    std::stable_partition(users.begin(), users.end(),
+                          [](const auto* user) { return *user && HasToken(**user); });
     for (std::optional<UserContext>* const place : users) {
       std::optional<UserContext>& user = *place;
       if (!user) continue;
