@@ -32,11 +32,11 @@ class Connection : public Object {
   Connection(const Connection&) = delete;
   Connection& operator=(const Connection&) = delete;
 
-  // Opens the connection with `user`'s access token and fills `info`. It has no time limit of its
-  // own; cancelling `handle` ends it. After a failure nothing is open.
+  // Opens the connection with `user`'s access token and fills `info`. The call has no time limit,
+  // but cancelling `handle` ends it. If it fails, the connection is closed.
   int32_t Connect(Handle* handle, const KroYnOnlineId* user, const char* host, BindUserInfo* info);
   int32_t SendPacket(Handle* handle, const IntrusivePtr<PushPacket>& packet);
-  // Waits for the next packet. Messages that are no packet, or that find no memory, are dropped.
+  // Waits for the next packet. Drops messages that aren't packets, or for which there is no memory.
   // Returns KRO_YN_PUSH_ERROR_CLOSED_BY_SERVER when the server closes the connection.
   int32_t ReceivePacket(Handle* handle, IntrusivePtr<PushPacket>* packet);
   // Sends a close message, which the server answers with its own.
@@ -47,21 +47,22 @@ class Connection : public Object {
   // Adds a header to the request that opens the connection.
   int32_t AddHttpRequestHeader(const char* name, const char* value);
 
-  // Finds a header of the answer that has opened the connection. `value` has no final NUL.
+  // Finds a header in the response that opened the connection. `value` has no final NUL.
   int32_t GetHttpResponseHeader(const char* name, bool* found, const char** value,
                                 uint32_t* length) const;
-  // Reads the online ids in the answer's header `name`, which have commas between them. Ids that
-  // are empty or too long are left out; without the header there are none. Always returns 0.
+  // Gives the online ids in the header `name` of that response, where commas separate them. Ids
+  // that are empty or too long are left out. If there is no such header, `count` is 0. Always
+  // returns 0.
   int32_t GetUserInfoHeader(const char* name, KroYnOnlineId* ids, int32_t max_ids,
                             int32_t* count) const;
-  // Gives how many seconds the server wants us to wait before the next connection; 60 if its answer
-  // names no number.
+  // Gives how many seconds the server wants us to wait before the next connection, or 60 if its
+  // response has no such number.
   int32_t GetRetryIntervalHeader(int32_t* seconds) const;
 
  private:
   int32_t Open(const char* host, const char* authorization);
   int32_t Call(Handle* handle, auto call);
-  // Gives the value of a header of the answer, or an empty text if there is no such header.
+  // Gives the value of a header in the response, or an empty text if there is no such header.
   int32_t GetHeaderText(const char* name, std::string_view* text) const;
 
   KroYnWebSocketHandle socket_ = 0;

@@ -1,5 +1,5 @@
-// Gives out ids that are never 0. They count up from 1; after the largest number they go on with
-// the smallest negative one. Any thread may ask.
+// Hands out ids, which are never 0. They count up from 1, and the smallest negative number follows
+// the largest positive one. Any thread may call Next.
 #pragma once
 
 #include <atomic>

@@ -140,7 +140,7 @@ int32_t ServerAddr::GetServerAddr(Handle* handle, const char* base_url, const Kr
   YnHttpTrans request(GetYnHttpClient(), user);
   if (const int32_t code = AskForServer(handle, request, base_url, version)) return code;
 
-  *retry_seconds = kLookupRetrySeconds;
+  *retry_seconds = kLookupRetrySeconds;  // stays only if `handle` is cancelled at this moment
   int32_t status;
   if (const int32_t code = request.GetResponseStatusCode(handle, &status)) return code;
   ServerAnswer answer;

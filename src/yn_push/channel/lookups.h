@@ -1,10 +1,10 @@
-// The two questions that come before each connection: at which address the push service is, and
-// which of its servers this console is to use.
+// The two lookups before each connection: the address of the push service, and the server there
+// that this console has to use.
 //
-// Each is an HTTP request with `user`'s access token. It blocks until the answer is there or
-// `handle` is cancelled. Because of the token it goes over HTTPS alone, whatever address the
-// service names. A refused request returns KRO_YN_SERVER_ERROR_*. After a failure `result` is as it
-// was.
+// Each lookup is an HTTP request with `user`'s access token. It blocks until the answer has arrived
+// or `handle` is cancelled. Because of the token, a lookup fails if the address isn't an HTTPS one.
+// If the service refuses the request, the result is KRO_YN_SERVER_ERROR_*. After a failure,
+// `result` is unchanged.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ namespace kro::yn::push {
 class ServiceBaseUrl : public Object {
  public:
   // Asks the host that device.conf names as "base_url_host" for the base address of `service`.
-  // Returns KRO_YN_PUSH_ERROR_NO_BASE_URL if device.conf names none, or the answer has no "url".
+  // Returns KRO_YN_PUSH_ERROR_NO_BASE_URL if device.conf has no such host, or the answer no "url".
   static int32_t GetServiceBaseUrl(Handle* handle, const char* service, const KroYnOnlineId& user,
                                    ServiceBaseUrl* result);
 
@@ -33,9 +33,9 @@ class ServiceBaseUrl : public Object {
 
 class ServerAddr : public Object {
  public:
-  // Asks the service at `base_url` which server to connect to. `retry_seconds` says how long to
-  // wait before the next attempt: what the answer asks for, 0 if it asks for nothing, or 60 if
-  // there was no answer. It stays as it was if the request could not be sent.
+  // Asks the service at `base_url` which server to connect to. `retry_seconds` gets the time to
+  // wait before the next attempt: the interval in the answer, or 0 if the answer has none. If no
+  // answer arrives, `retry_seconds` is unchanged.
   static int32_t GetServerAddr(Handle* handle, const char* base_url, const KroYnOnlineId& user,
                                ServerAddr* result, uint32_t* retry_seconds);
 

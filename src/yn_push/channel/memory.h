@@ -1,6 +1,6 @@
-// The push heap, from which the whole push client takes its memory. It is made before anything else
-// of the client and ended after it. Any thread may allocate; without the heap every allocation
-// fails.
+// The push heap, from which the whole push client takes its memory. It is the first part of the
+// client to be created, and the last to be destroyed. Any thread may allocate. While there is no
+// heap, every allocation fails.
 #pragma once
 
 #include <cstddef>
@@ -16,9 +16,9 @@ void kroYnPushMemoryTerm();
 KroYnAllocator* kroYnPushMemoryGetAllocator();
 // Returns the record with KRO_YN_PUSH_ERROR_OUT_OF_MEMORY as its error, never null.
 KroYnAllocatorEx* kroYnPushMemoryGetAllocatorEx();
-// Returns the heap as the standard containers want it. It throws std::bad_alloc when it is full.
+// Returns the heap for use in standard containers. It throws std::bad_alloc when it is full.
 std::pmr::memory_resource* kroYnPushMemoryGetResource();
-// Gives the heap's size, 0, and the bytes in use. Tests look for leaks with it.
+// Gives the heap's size, 0, and the bytes in use. Tests use it to find leaks.
 int32_t kroYnPushMemoryGetStat(uint32_t stat[3]);
 
 void* _kroYnPushMallocImpl(size_t size);

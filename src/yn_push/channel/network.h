@@ -1,6 +1,6 @@
 // The push client's own network objects: a pool of the socket layer, an SSL context, an HTTP
 // context and an HTTP client. They are made after the push heap and before the client's threads,
-// and stay the same while those run.
+// and don't change while those threads run.
 #pragma once
 
 #include <cstdint>

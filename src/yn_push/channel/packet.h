@@ -7,8 +7,8 @@
 //   communication  the same with method 2001, "packetType", and perhaps "query" and "errorSource"
 //   ADDRESS        {"accountId":1,"onlineId":"Anna","platform":"KX9","ynComId":"ABCD12345_00"}
 //
-// Members are written in the order in which they were first set. A packet lives in the push heap
-// and has no lock. One is made like this:
+// Members are written in the order in which they were first set. A packet is in the push heap and
+// has no lock. To make one:
 //
 //   IntrusivePtr<PushPacket> packet(new (*kroYnPushMemoryGetAllocator()) PushPacket);
 //
@@ -29,12 +29,12 @@ namespace kro::yn::push {
 
 class YnAccessToken;
 
-// A new packet is empty, and must first be parsed or created: until then an assertion ends the
-// process when one of its members is asked for or set.
+// A new packet is empty until Parse fills it. If a member of an empty packet is read or set, an
+// assertion ends the process.
 //
-// A member of the wrong type counts as missing. The getter of a missing member returns
-// KRO_YN_PUSH_ERROR_BAD_MEMBER unless its own comment names another code; its output may then be
-// half filled.
+// A member of the wrong type counts as missing. If a member is missing, its getter returns
+// KRO_YN_PUSH_ERROR_BAD_MEMBER, unless the getter's own comment names another code. The output may
+// be partly filled in that case.
 class PushPacket : public RefObject {
  public:
   enum Method : int32_t {
@@ -45,15 +45,15 @@ class PushPacket : public RefObject {
     METHOD_NOTIFICATION = 3001,
   };
 
-  // Reads a packet from its text. If the text is no JSON object, the call fails and leaves the
-  // packet as it was. If the object has no "method" that is a number, the packet gets its members
-  // all the same, but the result is KRO_YN_PUSH_ERROR_BAD_PACKET.
+  // Reads a packet from its text. If the text isn't a JSON object, the call fails and doesn't
+  // change the packet. If the object has no "method", or one that isn't a number, the packet is
+  // filled anyway, but the call returns KRO_YN_PUSH_ERROR_BAD_PACKET.
   static int32_t Parse(PushPacket* packet, const char* text, uint32_t length);
   // Reads any JSON document. The caller deletes `value`.
   static int32_t ParseJson(JsonValue** value, const char* text, uint32_t length);
   // Returns how many bytes the packet's text needs, with its final NUL.
   static uint32_t BuildBufSize(const PushPacket* packet);
-  // Writes the packet's text. `length` counts the final NUL too, and may be null.
+  // Writes the packet's text. `length` gets its length with the final NUL, and may be null.
   static int32_t Build(const PushPacket* packet, char* buffer, uint32_t size, uint32_t* length);
 
   // Makes the request that binds a user to this console. Like every new packet it has no "tranId"
@@ -77,7 +77,7 @@ class PushPacket : public RefObject {
                                            const KroYnCommunicationId* communication_id,
                                            const JsonObject* data);
 
-  // Tells whether the packet answers a bind, unbind or status request.
+  // Returns whether the packet answers a bind, unbind or status request.
   bool IsControlResponse() const;
   bool IsNotificationPacket() const;
   bool IsCommunicationPacket() const;
@@ -104,35 +104,35 @@ class PushPacket : public RefObject {
   bool IsDataType(const char* type) const;
   bool StartWithDataType(const char* prefix) const;
 
-  // Returns KRO_YN_PUSH_ERROR_BAD_PACKET without a method.
+  // Returns KRO_YN_PUSH_ERROR_BAD_PACKET if the packet has no method.
   int32_t GetMethod(int32_t* method) const;
-  // Returns KRO_YN_PUSH_ERROR_BAD_PACKET without a transaction id.
+  // Returns KRO_YN_PUSH_ERROR_BAD_PACKET if the packet has no transaction id.
   int32_t GetTranId(TranId* id) const;
-  // Returns KRO_YN_PUSH_ERROR_NO_RETURN_CODE without one.
+  // Returns KRO_YN_PUSH_ERROR_NO_RETURN_CODE if the packet has none.
   int32_t GetReturnCode(int32_t* code) const;
-  // Returns KRO_YN_PUSH_ERROR_NO_RETRY_INTERVAL without one.
+  // Returns KRO_YN_PUSH_ERROR_NO_RETRY_INTERVAL if the packet has none.
   int32_t GetRetryInterval(uint32_t* seconds) const;
-  // Returns KRO_YN_PUSH_ERROR_NO_ERROR_SOURCE without one.
+  // Returns KRO_YN_PUSH_ERROR_NO_ERROR_SOURCE if the packet has none.
   int32_t GetErrorSource(KroYnPushErrorSource* source) const;
-  // Returns KRO_YN_PUSH_ERROR_NO_QUERY without one.
+  // Returns KRO_YN_PUSH_ERROR_NO_QUERY if the packet has none.
   int32_t GetQueryType(KroYnPushQueryType* type) const;
   // Returns null if the packet carries no access token.
   const char* GetAuthAccessToken() const;
-  // Reads whom the packet is for. A missing platform is read as none, and an online id is cut after
-  // 16 characters.
+  // Gives the packet's recipient. A missing platform becomes KRO_YN_PLATFORM_TYPE_NONE, and an
+  // online id is cut off after 16 characters.
   int32_t GetToAddr(KroYnPushAddress* address) const;
-  // Reads who has sent the packet. A missing platform is read as none, and an online id is cut
-  // after 16 characters.
+  // Gives the packet's sender. A missing platform becomes KRO_YN_PLATFORM_TYPE_NONE, and an online
+  // id is cut off after 16 characters.
   int32_t GetFromAddr(KroYnPushAddress* address) const;
-  // Reads who has sent the packet, with their full id, for which the packet must name platform and
-  // domain.
+  // Gives the packet's sender with their full id, which needs the sender's platform and domain. If
+  // the packet lacks one of them, returns KRO_YN_PUSH_ERROR_BAD_MEMBER.
   int32_t GetFromAddrYnId(KroYnPushAddressYnId* address) const;
-  // Refuses an online id of more than 16 characters.
+  // Fails if the online id has more than 16 characters.
   int32_t GetOnlineId(KroYnOnlineId* user) const;
-  // Refuses an online id of more than 16 characters.
+  // Fails if the online id has more than 16 characters.
   int32_t GetFromOnlineId(KroYnOnlineId* user) const;
   int32_t GetToCommId(KroYnCommunicationId* id) const;
-  // Returns KRO_YN_PUSH_ERROR_DATA_TYPE_TOO_LONG for more than 64 characters.
+  // Returns KRO_YN_PUSH_ERROR_DATA_TYPE_TOO_LONG if the data type has more than 64 characters.
   int32_t GetDataType(KroYnPushDataType* type) const;
   int32_t GetPacketType(int32_t* type) const;
   // Returns the payload, which belongs to the packet, or null if it has none.

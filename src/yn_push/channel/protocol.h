@@ -1,5 +1,5 @@
 // Which versions of the push protocols the client speaks: 1.1 in every environment of the online
-// service (production, test and so on). It also knows 1.0, which none uses.
+// service (production, test and so on). It also knows 1.0, which no environment uses.
 #pragma once
 
 #include <compare>
@@ -7,8 +7,8 @@
 
 namespace kro::yn::push {
 
-// A protocol version, as a number and as text. Versions compare by their numbers, and also with a
-// plain number.
+// A protocol version, as a number and as text. Versions can be compared with each other and with
+// plain numbers.
 class Version {
  public:
   // Makes version 0, whose text is empty.
@@ -41,8 +41,8 @@ struct ProtocolConfigPushConnection {
   uint8_t option;
 };
 
-// Chooses the versions for the console's environment. It runs before the client's threads start,
-// and returns kroYnUtilGetEnv's code if the environment can't be read.
+// Chooses the versions for the console's environment. Call it before the client's threads start. If
+// the environment can't be read, it returns the code of kroYnUtilGetEnv.
 int32_t ChooseProtocolConfig();
 
 // Gives the version of the server-address lookup as a number. Either pointer may be null.

@@ -15,8 +15,8 @@ class TranId {
   static void SetLastId(int32_t number);
 
   // Reads an id from a packet, and keeps its first 31 characters. Returns
-  // KRO_YN_PUSH_ERROR_BAD_TRAN_ID for another prefix, and KRO_YN_ARCH_ERROR_NOT_A_NUMBER unless a
-  // number of 32 bits follows it.
+  // KRO_YN_PUSH_ERROR_BAD_TRAN_ID if it doesn't begin with "kx9-", and
+  // KRO_YN_ARCH_ERROR_NOT_A_NUMBER if no number of 32 bits follows.
   static int32_t Parse(TranId* id, const char* text);
 
   const char* GetStr() const { return text_; }

@@ -11,15 +11,15 @@ enum KroYnPushUserPresence : int32_t {
   KRO_YN_PUSH_USER_PRESENCE_OFFLINE = 1,
 };
 
-// Tells that a user has gone online or offline. Runs on the control thread.
+// Called on the control thread when a user has gone online or offline.
 using KroYnPushPresenceChangedCallback = void (*)(const KroYnOnlineId* user,
                                                   KroYnPushUserPresence presence, void* argument);
-// Brings the result of Ctl::SetPresenceOnline. Runs on the control thread.
+// Called on the control thread with the result of Ctl::SetPresenceOnline.
 using KroYnPushUserRequestCallback = void (*)(const KroYnOnlineId* user, int32_t request_id,
                                               int32_t result, void* argument);
 
-// Brings the result of a query. Runs on the session's thread. If no response came, or none that can
-// be read, all pointers but `argument` are null. `return_code` is -1 if the response has none.
+// Called on the session's thread with the result of a query. If no readable response has arrived,
+// all pointers except `argument` are null. `return_code` is -1 if the response has none.
 using KroYnPushServiceQueryResultCallback =
     void (*)(int32_t request_id, const KroYnPushAddress* to, const KroYnPushAddress* from,
              const KroYnPushAddressYnId* from_id, const KroYnCommunicationId* to_communication_id,

@@ -27,7 +27,7 @@ class CommandQueue : private EventQueue {
 
   int32_t Init(const char* name) { return EventQueue::Init(name, sizeof(Command), 64); }
 
-  // Adds a command, waiting for room at most for `limit`. The results are those of
+  // Adds a command. Waits for room, but not longer than `limit`. The results are those of
   // yn/ynext/thread/event_queue.h.
   int32_t Enqueue(const Command& command, std::chrono::microseconds limit) {
     return EventQueue::Enqueue(&command, sizeof command, limit.count());
@@ -38,8 +38,8 @@ class CommandQueue : private EventQueue {
     return EventQueue::TryDequeue(command, sizeof *command) >= 0;
   }
 
-  // Makes Enqueue and Dequeue fail from now on, also the calls that are waiting. Commands stay, and
-  // TryDequeue still gives them out.
+  // Makes Enqueue and Dequeue fail from now on, including calls that are already waiting. The
+  // commands stay in the queue, and TryDequeue can still take them out.
   void Abort() { EventQueue::Abort(kAbortBoth); }
   // Undoes Abort.
   void ClearAbort() { EventQueue::ClearAbort(kAbortBoth); }

@@ -1,8 +1,8 @@
-// What the control thread works on: the present session, if there is one, and the users. Users stay
+// What the control thread works on: the current session, if there is one, and the users. Users stay
 // when a session ends, so that the next one can bind them again.
 //
-// Any thread may call SendPacket; all other calls are the control thread's. A change of presence is
-// reported with the context's lock held. Calls that send requests throw std::bad_alloc.
+// Any thread may call SendPacket; only the control thread may call the other functions. A change of
+// presence is reported with the context's lock held. Calls that send requests throw std::bad_alloc.
 #pragma once
 
 #include <array>
@@ -26,7 +26,7 @@ class Context {
                   public Request::ResultHandler,
                   public UserContext::PresenceHandler {
    public:
-    // Says that it is time to repeat a user's failed request. Runs on the timers' thread.
+    // Called on the timers' thread when it is time to repeat a user's failed request.
     virtual void UpdateUserStatus() = 0;
 
    protected:
@@ -35,8 +35,9 @@ class Context {
 
   Context(Handler& handler, UserRequestList& user_requests);
 
-  // Starts a session. The one before must have been disconnected. If it was never established, the
-  // new one begins with the next user, because the service may have failed only the last one.
+  // Starts a session. The previous one must have been disconnected. If that one was never
+  // established, the new session begins with the next user, because the last user may be the only
+  // one with whom it fails.
   int32_t ConnectSession() EXCLUDES(mutex_);
   // Ends the session, if there is one, and waits for its threads. Afterwards no user counts as
   // bound, and the user requests that were waiting for the server end with `code`. Returns the
@@ -50,7 +51,7 @@ class Context {
   // Sends the requests that tell the push server how the users are signed in now. It needs an
   // established session, and returns at the first request that can't be sent.
   int32_t UpdateSessionStatus() EXCLUDES(mutex_);
-  // Hands the result of such a request to the user whose request it was.
+  // Passes the result of a request that UpdateSessionStatus has sent to the user whom it is about.
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval)
       EXCLUDES(mutex_);
 
@@ -71,11 +72,11 @@ class Context {
   Handler& handler_;
   UserRequestList& user_requests_;
   Timer retry_timer_;
-  size_t first_user_ = 0;  // with whom the next session begins
+  size_t first_user_ = 0;  // for the next session (Session::Session)
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);
-  // The users' contexts know whom the server had bound when the session was established.
+  // Whether the users' contexts know whom the server had bound when the session was established.
   bool knows_servers_view_ GUARDED_BY(mutex_) = false;
   std::array<std::optional<UserContext>, kMostUsers> users_ GUARDED_BY(mutex_);
 };

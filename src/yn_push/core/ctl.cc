@@ -16,7 +16,7 @@ namespace {
 constexpr platform::Thread::Options kCtlThread = {.stack_size = 0x8000};
 
 // Callbacks of network control and the account manager find the control object here. They hold the
-// lock while they use it, because one may still come when the callbacks have been unregistered.
+// lock while they use it, because one may still be called after it has been unregistered.
 base::SharedMutex instance_lock;
 Ctl* s_instance GUARDED_BY(instance_lock) = nullptr;
 
@@ -154,9 +154,9 @@ std::shared_ptr<Context> Ctl::GetContext() {
   return context_;
 }
 
-// TCP does not notice a pulled cable, so the loss of the address ends the session. Every return to
-// the state "address obtained" brings an attempt, even with the same address: a Wi-Fi link that
-// comes back keeps the one that it had.
+// TCP doesn't notice an unplugged cable, so the loss of the address ends the session. Whenever the
+// state becomes "address obtained" again, the client tries to connect, even if the address is the
+// same: the console keeps its address when a Wi-Fi link is lost and comes back.
 void Ctl::LibNetCtlCallback(int32_t old_state, int32_t new_state, int32_t, int32_t, int32_t,
                             void*) {
   if (new_state == old_state) return;

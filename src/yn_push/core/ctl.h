@@ -33,11 +33,12 @@ class Ctl final : public Object, private Context::Handler {
     STATE_STOPPING,
   };
 
-  // Hears what a session hears (session.h), on the same threads, and the results of queries. The
-  // connection waits for each call to return.
+  // Gets the events and packets of each session (session.h), on the same threads, and the results
+  // of queries. The connection waits for each call to return.
   class EventHandler : public Session::EventHandler {
    public:
-    // Brings the result of a query that SendQueryPacket has sent. `response` is null if none came.
+    // Called with the result of a query that SendQueryPacket has sent. `response` is null if none
+    // has arrived.
     virtual void onReceiveQueryResponsePacket(int32_t request_id, const QueryCallback& callback,
                                               int32_t result, const PushPacket* response) = 0;
 
@@ -46,7 +47,7 @@ class Ctl final : public Object, private Context::Handler {
   };
 
   // Makes the control object. Network control, the account manager, the push heap and the timers'
-  // thread (InitCallout) must be there before it.
+  // thread (InitCallout) must already exist.
   static int32_t InitInstance();
   static void DestroyInstance();
   // Returns the control object, or null if there is none.
@@ -71,8 +72,8 @@ class Ctl final : public Object, private Context::Handler {
   // while the control thread is running.
   int32_t RegisterPresenceChangedCallback(KroYnPushPresenceChangedCallback callback, void* argument,
                                           int32_t* id);
-  // Removes such a callback. Returns KRO_YN_PUSH_ERROR_ALREADY_STARTED while the control thread is
-  // running.
+  // Removes a callback for users who go online or offline. Returns
+  // KRO_YN_PUSH_ERROR_ALREADY_STARTED while the control thread is running.
   int32_t UnregisterPresenceChangedCallback(int32_t id);
 
   // Asks for a logged-in user to be shown as online. Unless the call fails, `callback` is called
@@ -80,13 +81,13 @@ class Ctl final : public Object, private Context::Handler {
   // prevented it.
   int32_t SetPresenceOnline(const KroYnOnlineId& user, KroYnPushUserRequestCallback callback,
                             void* argument, int32_t* request_id);
-  // Ends such a request: its callback gets KRO_YN_PUSH_ERROR_ABORTED, unless it has finished
-  // already.
+  // Ends a request of SetPresenceOnline: unless the request has already finished, its callback gets
+  // KRO_YN_PUSH_ERROR_ABORTED.
   int32_t AbortRequest(int32_t request_id);
 
   // Sends a packet that names its user and has a "packetType". If it is a transaction, the user's
   // access token is added. Returns KRO_YN_PUSH_ERROR_UNKNOWN before the first attempt to connect,
-  // and from an error until the next attempt.
+  // and after an error until the next attempt.
   int32_t SendPacket(IntrusivePtr<PushPacket> packet, Request::Type type);
   // Sends a packet as SendPacket does. If it is a query, `callback` gets the result.
   int32_t SendQueryPacket(IntrusivePtr<PushPacket> packet, Request::Type type,
@@ -157,8 +158,10 @@ class Ctl final : public Object, private Context::Handler {
   CommandQueue<Command> commands_;
   UserRequestList user_requests_;
 
-  std::pmr::list<EventHandler*> handlers_;               // changes only without a control thread
-  std::pmr::list<PresenceCallback> presence_callbacks_;  // changes only without a control thread
+  // These two change only while the control thread isn't running.
+  std::pmr::list<EventHandler*> handlers_;
+  std::pmr::list<PresenceCallback> presence_callbacks_;
+
   int32_t network_callback_id_ = -1;
   int32_t user_callback_id_ = -1;
 

@@ -28,9 +28,9 @@ bool SignedInUserExists() {
   return kroYnManagerHulGetUserNum(KRO_YN_MANAGER_FILTER_SIGNED_IN, &count) >= 0 && count > 0;
 }
 
-// A session refuses requests when it has ended, and its event is already on the way. So that
-// refusal is not passed on as an error: after an error the next attempt waits a minute, after a
-// dropped connection only a second.
+// A session that has ended refuses requests, and the event that reports its end is already on the
+// way. The refusal is therefore not passed on as an error: after an error the next attempt waits a
+// minute, and after a dropped connection only a second.
 int32_t UpdateSessionStatus(Context& context) {
   const int32_t result = context.UpdateSessionStatus();
   return result == KRO_YN_PUSH_ERROR_SESSION_STATE ? 0 : result;

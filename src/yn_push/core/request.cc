@@ -96,7 +96,7 @@ std::optional<Request> RequestList::TakePacket(int32_t id) {
 void RequestList::SetSent(int32_t id) {
   base::Lock hold(mutex_);
   const auto entry = Find(id);
-  if (entry == running_.end()) return;  // the answer was faster
+  if (entry == running_.end()) return;  // the answer has already arrived
   entry->request.IsAnswered() ? entry->timer.Start(kTimeout) : Finish(entry, 0);
 }
 
@@ -130,7 +130,8 @@ void RequestList::DeliverFinished(Moment moment) {
   }
   for (const Entry& entry : finished) {
     const Request& request = entry.request;
-    // The return code doesn't tell whether the token was the reason, so any refusal counts.
+    // The return code doesn't show whether the token was the reason, so any refusal drops the
+    // token.
     if (request.with_token && entry.response != nullptr && entry.result < 0) {
       kroYnManagerIntDropHulToken(request.packet->GetAuthAccessToken());
     }

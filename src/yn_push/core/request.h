@@ -1,11 +1,11 @@
 // The requests of a session: packets that it has to send, from their start until their handlers
-// have heard the result.
+// have received the result.
 //
 //   Start -> running -> answer, time-out or failure -> finished -> DeliverFinished
 //
-// A request finishes with the first result that it gets. One that the server doesn't answer
-// finishes when it has been sent, and its result is not delivered. Any thread may use the list.
-// Handlers run without a lock, on the thread that calls DeliverFinished.
+// A request finishes with the first result that it gets. If it is of a type that the server doesn't
+// answer, it finishes when it has been sent, and no result is delivered. Any thread may use the
+// list. Handlers run without a lock, on the thread that calls DeliverFinished.
 #pragma once
 
 #include <cstdint>
@@ -31,7 +31,7 @@ struct Request {
 
   class ResultHandler {
    public:
-    // Brings a request's result. `response` is null if none came.
+    // Called with a request's result. `response` is null if none has arrived.
     virtual void onRequestResult(int32_t request_id, Type type, int32_t result,
                                  const PushPacket* response, const QueryCallback& callback) = 0;
 
@@ -54,20 +54,20 @@ class RequestList {
   // knows that there is a result to deliver.
   explicit RequestList(std::function<void()> timed_out);
 
-  // Adds a request. If the server answers its type, the packet gets a transaction id. Throws
-  // std::bad_alloc.
+  // Adds a request. If the server answers requests of its type, the packet gets a transaction id.
+  // Throws std::bad_alloc.
   int32_t Start(Request request, int32_t* id) EXCLUDES(mutex_);
-  // Takes a request back, so that no result is delivered. Returns false if the request has finished
-  // already: then its result is delivered after all.
+  // Removes a request, so that no result is delivered. Returns false if the request has already
+  // finished. In that case, its result is still delivered.
   bool Cancel(int32_t id) EXCLUDES(mutex_);
 
-  // Hands out a running request, so that its packet can be sent. Returns nothing if the request has
+  // Returns a running request, so that its packet can be sent, or nothing if the request has
   // finished.
   std::optional<Request> TakePacket(int32_t id) EXCLUDES(mutex_);
-  // Takes note that a request has been sent. From now on the server has 60 seconds to answer. If it
-  // doesn't answer requests of this type, the request is finished.
+  // Call this when a request has been sent. If the server answers requests of its type, the request
+  // times out 60 seconds later. Otherwise, it is now finished.
   void SetSent(int32_t id) EXCLUDES(mutex_);
-  // Finishes the running request of that type whose transaction id the response has, if there is
+  // Finishes the running request that has this type and the response's transaction id, if there is
   // one.
   void SetResponse(Request::Type type, const IntrusivePtr<PushPacket>& response) EXCLUDES(mutex_);
   // Finishes a request with an error, if it is still running.
@@ -77,12 +77,13 @@ class RequestList {
 
   enum Moment { kSessionGoesOn, kSessionEnds };
   // Gives the results of finished requests to their handlers, in the order in which they finished.
-  // When the session ends, a transaction without a response has no result: the end has cut it off.
+  // When the session ends, nothing is delivered for transactions that have had no response.
   void DeliverFinished(Moment moment = kSessionGoesOn) EXCLUDES(mutex_);
 
  private:
-  // The destructor waits for a time-out that is under way, and the time-out takes the lock. So an
-  // entry is never destroyed under the lock: it is first moved to a list on the stack.
+  // The destructor waits for a time-out that is under way, and the time-out takes the lock. An
+  // entry must therefore never be destroyed while the lock is held: it is first moved to a list on
+  // the stack.
   struct Entry {
     Entry(RequestList* list, Request started);
 

@@ -1,5 +1,5 @@
-// How long the push client waits before it tries again. Each delay has a random part of up to a
-// half (platform::Spread).
+// How long the push client waits before it tries again. Each delay is made longer at random, by up
+// to a half (platform::Spread).
 #pragma once
 
 #include <chrono>
@@ -9,30 +9,31 @@
 
 namespace kro::yn::push {
 
-// Returns the delay before something that the server has refused is tried again. It is at least the
-// interval that the server has named, in seconds. But an interval of more than an hour counts as an
-// hour, and 0 as a minute.
+// Returns the delay before a failed request or attempt is repeated. It is at least
+// `retry_interval`, the number of seconds that the server has requested. More than an hour counts
+// as an hour, and 0 as a minute.
 std::chrono::milliseconds RetryDelay(uint32_t retry_interval);
 
 // The delays between attempts to connect.
 //
 // The first attempt after a session has ended is a quick one: it comes after a second. If the
 // session has lasted less than a minute, the delay is twice as long as the last time, up to a
-// minute. Otherwise a server that accepts the connection and then ends it would be asked every
-// second. All other attempts wait for RetryDelay.
+// minute. Without this, the client would connect every second to a server that accepts each
+// connection and then ends it. All other attempts wait for RetryDelay.
 class ReconnectDelay {
  public:
-  // Takes note that a session has been established.
+  // Call this when a session has been established.
   void SetEstablished();
 
-  // Returns the delay before the next attempt. It can be a quick one after a session or an attempt
-  // to connect has ended, but not after another failure. The server's `retry_interval` also counts
-  // for the attempts after the next one, unless it is 0.
+  // Returns the delay before the next attempt. That can be a quick one only if `session_ended` is
+  // true: a session or an attempt to connect has ended, and nothing else has failed. The server's
+  // `retry_interval` applies until the server requests another one or a session is established. 0
+  // stands for no request.
   std::chrono::milliseconds Next(bool session_ended, uint32_t retry_interval);
 
  private:
-  // The interval that the server has named last. 0 if it has named none since a session was last
-  // established.
+  // The last interval that the server has requested. 0 if it hasn't requested any since a session
+  // was last established.
   uint32_t retry_interval_ = 0;
   bool quick_attempt_made_ = false;
   std::chrono::seconds quick_delay_{1};

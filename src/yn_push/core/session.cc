@@ -129,8 +129,8 @@ int32_t Session::OpenConnection() {
   // The account manager asks the updater before it fetches a token. The process starts the updater
   // a moment after this client.
   kro::Updater::AwaitStart(platform::After(kUpdaterLimit));
-  // The single steps have no common time limit. Without this one, a server that never answers would
-  // keep the console from ever hearing a notification again.
+  // The steps have no common time limit. Without this one, a server that never answers would keep
+  // the console from ever receiving a notification again.
   Timer limit([this] { handle_.Cancel(KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT); });
   limit.Start(kAttemptLimit);
   int32_t result = FindServerAndConnect();

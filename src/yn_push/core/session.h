@@ -1,10 +1,10 @@
-// One attempt to hold the push channel open: a session looks the server up, connects, sends
-// requests and hands on what arrives, until the connection ends. The next attempt is another
-// session.
+// An attempt to connect, and the connection that it leads to: a session looks up the server,
+// connects, sends requests and passes on what arrives, until the connection ends. The next attempt
+// is a new session.
 //
 // A session has two threads. "KroYnPushSession" connects, sends, and reports events and results.
-// "KroYnPushReceive" exists while the connection is open; it waits for packets and hands them on.
-// So a notification need not wait while the other thread fetches an access token.
+// "KroYnPushReceive" exists while the connection is open; it waits for packets and passes them on.
+// A notification therefore doesn't have to wait while the other thread fetches an access token.
 //
 // Handlers are called without a lock. Only the owner calls Start and Stop; the other functions may
 // be called from any thread.
@@ -28,7 +28,7 @@ class Session {
     EVENT_CONNECTING,
     EVENT_ESTABLISHED,
     EVENT_DISCONNECTING,
-    EVENT_DISCONNECTED,  // the last: the connection is closed, and every request has had its result
+    EVENT_DISCONNECTED,  // the last one: the connection is closed, and no more results will follow
   };
 
   class EventHandler {
@@ -37,10 +37,10 @@ class Session {
     virtual void onSessionEvent(int32_t session_id, Event event) = 0;
     // Runs on the receiving thread, never after EVENT_DISCONNECTED.
     virtual void onReceiveNotificationPacket(int32_t session_id, const PushPacket& packet) = 0;
-    // Brings another console's message. Runs on the receiving thread, never after
+    // Called with a message from another console. Runs on the receiving thread, never after
     // EVENT_DISCONNECTED.
     virtual void onReceiveCommunicationPacket(int32_t session_id, const PushPacket& packet) = 0;
-    // Brings another console's question. Runs on the receiving thread, never after
+    // Called with a query from another console. Runs on the receiving thread, never after
     // EVENT_DISCONNECTED.
     virtual void onReceiveQueryRequestPacket(int32_t session_id, const PushPacket& packet) = 0;
 
@@ -48,23 +48,24 @@ class Session {
     ~EventHandler() = default;
   };
 
-  // `first_user` is the place among the signed-in users of the one with whom the session begins.
+  // The session asks for the access tokens of the signed-in users one after another, beginning with
+  // the user at the index `first_user`. If there are fewer users, the index wraps around.
   Session(EventHandler& handler, size_t first_user);
   ~Session() { Stop(); }
 
   // Starts the session's thread, which connects with the access token of the first user who gets
   // one. A session can be started only once.
   int32_t Start();
-  // Breaks off whatever the session's thread is doing and waits for its end. The server gets no
-  // close message.
+  // Aborts whatever the session's thread is doing, and waits for the thread to end. The server gets
+  // no close message.
   void Stop();
-  // Ends the session in good order: it sends a close message, and EVENT_DISCONNECTED follows when
-  // the server has answered it.
+  // Ends the session with a close message. EVENT_DISCONNECTED follows when the server has answered
+  // that message.
   int32_t Shutdown();
 
   // Binds a user to this console. Like all calls that send, it returns at once, and the result goes
   // to `handler`, which may be null. Returns KRO_YN_PUSH_ERROR_SESSION_STATE if the session is not
-  // established; then `handler` hears nothing. Throws std::bad_alloc.
+  // established. In that case, `handler` isn't called. Throws std::bad_alloc.
   int32_t BindUser(const KroYnOnlineId& user, bool guest, Request::ResultHandler* handler,
                    int32_t* request_id);
   // Ends a user's binding. Returns and throws like BindUser.
@@ -79,11 +80,11 @@ class Session {
 
   // Returns the session's id, which is never 0.
   int32_t id() const { return id_; }
-  // Returns the place among the signed-in users of the one whose token the session uses, or has
-  // last asked for in vain.
+  // Returns the index, among the signed-in users, of the last one whose access token the session
+  // has asked for. If it got the token, it connects with it.
   size_t last_user() const { return last_user_; }
-  // Returns how many seconds the next session has to wait, as ServerAddr::GetServerAddr has given
-  // them. 0 stands for no particular time.
+  // Returns how many seconds to wait before the next session, as given by
+  // ServerAddr::GetServerAddr, or 0 if there is no particular time.
   uint32_t retry_interval() const { return retry_interval_; }
   // Returns the users whom the server had already bound to this console when the connection opened.
   Connection::BindUserInfo bind_user_info() const EXCLUDES(mutex_);

@@ -1,4 +1,4 @@
-// How a session sends its requests, and to whom it hands the packets that it receives.
+// How a session sends its requests, and to whom it passes the packets that it receives.
 #include <utility>
 
 #include "yn_manager/service/yn_manager_hul.h"
@@ -65,7 +65,8 @@ int32_t Session::AddToken(PushPacket& packet) {
   YnAccessToken token;
   int32_t result = packet.GetOnlineId(&user);
   if (result >= 0) result = YnAccessToken::GetToken(&handle_, &user, &token);
-  // If the token has come with another name for the user, the request is pointless.
+  // The service may have renamed the user, which the account manager learns with the token. In that
+  // case, the request with the old name is pointless.
   if (int32_t user_id; result >= 0) result = kroYnManagerHulOnlineId2UserId(&user, &user_id);
   return result < 0 ? result : packet.SetAuthAccessToken(token);
 }

@@ -12,7 +12,7 @@ constexpr int32_t kMostUsers = 32;
 
 class SignedInUsers {
  public:
-  // Asks the account manager. Until then the list is empty.
+  // Fills the list, which is empty before that.
   int32_t Fetch() {
     return kroYnManagerHulGetUserList(KRO_YN_MANAGER_FILTER_SIGNED_IN, users_, kMostUsers, &count_);
   }

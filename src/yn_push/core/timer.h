@@ -9,9 +9,9 @@
 
 namespace kro::yn::push {
 
-// Starts the timers' thread. It comes before the first timer.
+// Starts the timers' thread. Call it before the first timer is created.
 int32_t InitCallout();
-// Ends the timers' thread. No timer may be left.
+// Ends the timers' thread. All timers must have been destroyed.
 void TermCallout();
 
 // Runs its action once, after a delay. Start, Stop and the destructor wait for an action that is
@@ -21,7 +21,7 @@ class Timer final : private Callout::Handler {
  public:
   explicit Timer(std::function<void()> action);
 
-  // Runs the action after `delay`. An earlier start no longer counts.
+  // Runs the action after `delay`. This replaces an earlier start.
   void Start(std::chrono::milliseconds delay);
   void Stop() { callout_.Stop(); }
 

@@ -40,8 +40,7 @@ void UserContext::SetSessionStatus(Status status) {
   platform::Log("\n*** PRESENCE %s (%.16s) ***\n\n", online ? "ONLINE" : "OFFLINE", user_.data);
 }
 
-// It reckons with the monotonic clock, so that a change of the time of day can't make the wait
-// longer.
+// Uses the monotonic clock, so that a change of the time of day can't make the wait longer.
 std::chrono::milliseconds UserContext::GetRemainForRetry() const {
   using std::chrono::milliseconds;
   return std::max(std::chrono::ceil<milliseconds>(next_attempt_ - platform::Now()), 0ms);

@@ -1,5 +1,5 @@
 // A user's state is known in two places: the console knows how the user is signed in, and the push
-// server knows what this console has told it on the present connection. While the two differ, a
+// server knows what this console has told it on the current connection. While the two differ, a
 // UserContext sends requests, one at a time, that bring the server's view closer to the console's:
 //
 //   at the server:   not bound --bind--> asleep <--status--> active
@@ -34,8 +34,8 @@ class UserContext {
     ~PresenceHandler() = default;
   };
 
-  // `requests` holds the requests to show users as online. This object gives a result to the
-  // running ones of its own user.
+  // `requests` holds all users' requests to be shown as online. This object finishes the running
+  // ones of its own user.
   UserContext(const KroYnOnlineId& user, bool guest, PresenceHandler& handler,
               UserRequestList& requests);
 
@@ -50,19 +50,19 @@ class UserContext {
 
   // Returns how long the next request has to wait because the last one failed, or zero.
   std::chrono::milliseconds GetRemainForRetry() const;
-  // Tells whether the object may go: the user is neither signed in nor bound, and no request is
-  // under way.
+  // Returns whether the object is no longer needed: the user is neither signed in nor bound, and no
+  // request is under way.
   bool IsRemovable() const;
   // Starts the next request, if one is needed and none is under way.
   int32_t RequestSessionStatus(Session& session, Request::ResultHandler* handler);
-  // Takes the result of a request, and ignores it if the request is another user's.
+  // Processes the result of a request. Does nothing if it is another user's request.
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval);
 
   // Starts a request to show the user as online. Returns true if it has to wait for the push
   // server; otherwise the request gets its result at once.
   bool StartPresenceOnlineRequest(int32_t user_request_id);
 
-  // Takes note that the connection has ended. Running requests to show the user as online end with
+  // Call this when the connection has ended. Running requests to show the user as online end with
   // `code`.
   void Finalize(int32_t code);
 
@@ -74,8 +74,8 @@ class UserContext {
     platform::Deadline started;
   };
 
-  // Holds the next request back until `retry_interval` seconds after the start of this one, and at
-  // least for a second.
+  // Delays the next request until RetryDelay(retry_interval) after the start of this one, and for
+  // at least a second.
   void Fail(const Attempt& attempt, uint32_t retry_interval);
 
   const KroYnOnlineId user_;

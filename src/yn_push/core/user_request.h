@@ -25,8 +25,8 @@ class UserRequestList {
   // Adds a request and returns its id. Throws std::bad_alloc.
   int32_t Register(const KroYnOnlineId& user, KroYnPushUserRequestCallback callback, void* argument)
       EXCLUDES(mutex_);
-  // Takes a request back, so that its callback is never called. Returns false if the request has
-  // finished already: then the callback is called after all.
+  // Removes a request, so that its callback is never called. Returns false if the request has
+  // already finished. In that case, the callback is still called.
   bool Unregister(int32_t id) EXCLUDES(mutex_);
   // Marks a request as running and returns its user. Returns nothing if the request has finished.
   std::optional<KroYnOnlineId> Start(int32_t id) EXCLUDES(mutex_);

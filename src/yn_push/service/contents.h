@@ -8,15 +8,15 @@
 namespace kro::yn::push {
 
 // One object reads one packet, with the function for its kind. Reading stops at the first member
-// that is wrong, or that is missing although every packet of that kind must have it. Members that
-// may be missing keep the values that they have here.
+// that is wrong, or that is missing although every packet of that kind must have it. If an optional
+// member is missing, the value below stays.
 struct Contents {
   int32_t ParseNotificationPacket(const PushPacket& packet);
   int32_t ParseCommunicationPacket(const PushPacket& packet);
   int32_t ParseQueryRequestPacket(const PushPacket& packet);
   int32_t ParseQueryResponsePacket(const PushPacket& packet);
 
-  // Returns the title that the packet is for, or null if it is for no title.
+  // Returns the title that the packet is for, or null if it isn't for a title.
   const KroYnCommunicationId* to_communication_id() const {
     return has_communication_id ? &communication_id : nullptr;
   }
@@ -26,7 +26,7 @@ struct Contents {
   bool has_communication_id = false;
   KroYnCommunicationId communication_id = {};
   KroYnPushDataType data_type = {};
-  Buffer data;  // the payload's text, or null without a payload; at most 16383 characters
+  Buffer data;  // the payload's text, at most 16383 characters, or null if there is no payload
   uint32_t data_length = 0;
 
   KroYnPushAddressYnId from_id = {};                            // only in queries and responses

@@ -1,10 +1,10 @@
-// The dispatcher is the last station of a received packet. It turns the packet into plain records
-// and calls those who have registered for it. A packet that lacks a member, or for which there is
-// no memory, is dropped without a log line.
+// The dispatcher converts each received packet into plain records, and calls the callbacks that are
+// registered for it. A packet that lacks a member, or for which there is no memory, is dropped
+// without a log line.
 //
 // Callbacks for packets run on the receiving thread, and those for the result of a query on the
-// session's thread. The dispatcher's lock is held meanwhile. It is recursive, so a callback may
-// register and unregister callbacks.
+// session's thread. The dispatcher's lock is held while they run. It is recursive, so a callback
+// may register and unregister callbacks.
 #pragma once
 
 #include <cstdint>
@@ -15,14 +15,14 @@
 #include "yn_push/service/callback_list.h"
 #include "yn_push/service/yn_push.h"
 
-// Brings a message to a title from another user. `data` is null without a payload. `from` is never
-// null; if the packet names no sender, it holds zeros.
+// Called with a message from another user to a title. `data` is null if there is no payload. `from`
+// is never null; if the packet names no sender, it holds zeros.
 using KroYnPushServiceCommunicationPacketCallback =
     void (*)(const KroYnPushAddress* to, const KroYnPushAddress* from,
              const KroYnCommunicationId* to_communication_id, const KroYnPushDataType* data_type,
              const char* data, uint32_t data_length, void* argument);
-// Brings another user's query. `to_communication_id` is null if the query is to no title, and
-// `data` is null without a payload.
+// Called with another user's query. `to_communication_id` is null if the query isn't for a title,
+// and `data` is null if there is no payload.
 using KroYnPushServiceQueryRequestPacketCallback = void (*)(
     const KroYnPushAddress* to, const KroYnPushAddress* from, const KroYnPushAddressYnId* from_id,
     const KroYnCommunicationId* to_communication_id, const char* transaction_id,
@@ -33,9 +33,10 @@ namespace kro::yn::push {
 
 class Dispatcher final : private Ctl::EventHandler {
  public:
-  // Registers the dispatcher with the control object, which must exist and not be started.
+  // Registers the dispatcher with the control object, which must exist but not be started.
   int32_t Init();
-  // Leaves the control object, which must exist and not be started, and forgets all callbacks.
+  // Unregisters the dispatcher from the control object, which must exist but not be started, and
+  // removes all callbacks.
   void Terminate() EXCLUDES(mutex_);
 
   // Registers a callback for notifications (yn_push.h).

@@ -1,13 +1,12 @@
-// The push client as the rest of the process sees it. It keeps a connection to the online service
-// for the signed-in users, and calls those who have registered for the notifications that arrive
-// there.
+// The public functions of the push client. It keeps a connection to the online service for the
+// signed-in users, and calls the callbacks that are registered for the notifications that arrive.
 //
 // One thread starts and ends it, with these calls in this order:
 //
 //   kroYnPushCoreInit, kroYnPushServiceInit, kroYnPushCoreStart
 //   kroYnPushCoreStop, kroYnPushServiceTerm, kroYnPushCoreTerm
 //
-// Callbacks may be registered and unregistered from any thread, also by a callback. The results are
+// Callbacks may be registered and unregistered from any thread, even by a callback. The results are
 // those of yn_push/channel/push_error.h.
 #pragma once
 
@@ -30,8 +29,9 @@ int32_t kroYnPushCoreStop();
 int32_t kroYnPushServiceInit();
 int32_t kroYnPushServiceTerm();
 
-// Brings a notification. `from` is null if the online service itself has sent it. `data` is the
-// JSON text of its payload, or null without a payload. The pointers are valid only during the call.
+// Called with a notification. `from` is null if the online service itself has sent it. `data` is
+// the JSON text of its payload, or null if there is none. The pointers are valid only during the
+// call.
 //
 // It runs on the push client's receiving thread, with the dispatcher's lock held. No other packet
 // is received until it returns.
@@ -42,7 +42,7 @@ using KroYnPushHulNotificationPacketCallback = void (*)(const KroYnPushAddress* 
                                                         void* argument);
 
 // How the data type of a notification is compared with the registered one. If both flags are set,
-// PREFIX counts.
+// PREFIX applies.
 enum KroYnPushMatch : uint32_t {
   KRO_YN_PUSH_MATCH_PREFIX = 1,
   KRO_YN_PUSH_MATCH_EXACT = 2,

@@ -124,7 +124,7 @@ TEST_F(PushClientTest, AsksNothingWithoutAUser) {
   EXPECT_EQ(output_.Count(kDisconnected), 0u);
 }
 
-// The test never moves the time, so only the address can bring the attempt, not the timer.
+// The test never advances the clock, so each attempt must be caused by the address, not by a timer.
 TEST_F(PushClientTest, FollowsTheCable) {
   lab::Run("ip -n world link set srv0 down");
   Start();
@@ -147,7 +147,8 @@ TEST_F(PushClientTest, FollowsTheCable) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
-// The address outlives a lost Wi-Fi link, so no new one announces the link's return.
+// The console keeps its address when the Wi-Fi link is lost, so no new address follows when the
+// link comes back.
 TEST_F(PushClientTest, TriesAtOnceWhenTheWifiLinkIsBack) {
   MakeSignedInDevice(device_, {Anna()}, {{"NetworkDevice", "1"}, {"AccessPointEnabled", "0"}});
   service_->Misbehave("server", "status-500");
@@ -180,7 +181,7 @@ TEST_F(PushClientTest, TellsAFalseServerNothing) {
         device_.folder() / "false");
     service_->ShowCertificate(device_.folder() / "false");
     const size_t ended = output_.Count(kDisconnected);
-    if (ended == 0) service_->CutChannel();  // the one of Connect
+    if (ended == 0) service_->CutChannel();  // which Connect has opened
     ASSERT_TRUE(RetriesUntil([&] { return output_.Count(kDisconnected) >= ended + 2; }));
     EXPECT_EQ(service_->Requests().size(), asked) << host;
   }
@@ -210,7 +211,7 @@ TEST_F(PushClientTest, ASessionCanCloseInGoodOrder) {
   EXPECT_EQ(output_.Count("(code=8055a011)"), 1u);
 }
 
-// It ends without ever having been started, with commands in its queue.
+// At the end of this test, the client has never been started, but has commands in its queue.
 TEST_F(PushClientTest, RefusesCallsOutOfOrderAndBadRegistrations) {
   for (const auto call :
        {kroYnPushCoreTerm, kroYnPushCoreStart, kroYnPushCoreStop, kroYnPushServiceTerm}) {

@@ -121,15 +121,15 @@ class PushClientTest : public testing::Test {
   static Ctl& ctl() { return *Ctl::GetInstance(); }
   size_t Count(const std::string& name) { return service_->Requests(name).size(); }
 
-  // Waits until so many sessions have ended and the client is waiting for its next attempt.
+  // Waits until `ended` sessions have ended and the client is waiting for its next attempt.
   bool AwaitsRetry(size_t ended) {
     return output_.Shows(kDisconnected, ended) &&
            Eventually([] { return ctl().GetState() == Ctl::STATE_RUNNING; });
   }
 
-  // Checks that the next request of that name comes after `delay` and its random part, and not
-  // before. A thread must be waiting for that time; up to half a minute of it may have passed
-  // already, for slow machines.
+  // Checks that the next request with that name comes after `delay` and its random part, and not
+  // before. A thread must be waiting for that time. On a slow machine, up to half a minute of it
+  // may have passed already.
   testing::AssertionResult ComesAfter(std::chrono::seconds delay, const std::string& name) {
     const size_t before = Count(name);
     if (!AwaitTimedWait(std::max<std::chrono::nanoseconds>(delay - 30s, 1ms), delay * 3 / 2)) {
@@ -148,8 +148,8 @@ class PushClientTest : public testing::Test {
       return condition();
     });
   }
-  // Lets time pass. Returns when the timers that were due have run and the control thread has done
-  // what they have posted.
+  // Lets time pass. Returns when the timers that were due have run, and the control thread has
+  // processed the commands that they have posted.
   void LetPass(std::chrono::seconds time) {
     Inbox<int> passed;
     Timer last([&] { passed.Put(0); });  // all others that are due run before this one
@@ -158,17 +158,17 @@ class PushClientTest : public testing::Test {
     passed.Next(1);
     AwaitControlThread();
   }
-  // Waits until the control thread has done all that was posted before.
+  // Waits until the control thread has processed all commands that were posted before.
   static void AwaitControlThread() {
     Inbox<int> done;
     int32_t id;
     const auto callback = [](const KroYnOnlineId*, int32_t, int32_t, void* inbox) {
       static_cast<Inbox<int>*>(inbox)->Put(0);
     };
-    // The call fails when the heap is full. Then nobody could post much either.
+    // The call fails when the heap is full. In that case, hardly anything could be posted either.
     if (ctl().SetPresenceOnline({"Nobody", 0, {}}, callback, &done, &id) == 0) done.Next(1);
   }
-  // Waits until the established session has sent all that it was given before.
+  // Waits until the established session has sent everything that it was given before.
   void AwaitSender(const KroYnOnlineId& user = kAnna) {
     const size_t before = Count("message");
     EXPECT_EQ(ctl().SendPacket(Message(1, KRO_YN_PUSH_QUERY_TYPE_NONE, user),
@@ -194,7 +194,8 @@ class PushClientTest : public testing::Test {
     EXPECT_EQ(length, data ? strlen(data) : 0);
     return data ? data : "-";
   }
-  // Returns what the callbacks have heard of all that the service has sent until now.
+  // Waits until the callbacks have received everything that the service has sent so far, and
+  // returns it.
   std::vector<std::string> Heard() {
     const int32_t id = Listen("", "end", KRO_YN_PUSH_MATCH_EXACT);
     service_->Push("end");

@@ -179,7 +179,7 @@ TEST_F(PushClientTest, PausesForASecondAfterEachRefusal) {
   EXPECT_GE(platform::Now() - start, 2s);
 }
 
-// The access token has expired, and the service that gives the next one doesn't answer.
+// The access token has expired, and the service that issues the next one doesn't answer.
 TEST_F(PushClientTest, HearsAndNoticesADropWhileItWaitsForAToken) {
   Connect();
   LetPass(1h);
@@ -240,7 +240,7 @@ TEST_F(PushClientTest, ADropUnderItsFirstRequestsIsNoReasonToWaitAMinute) {
 }
 
 // The control thread is held in a presence callback while a hundred results fill its queue. When it
-// goes on, its next step is to stop the session, whose thread is waiting for room.
+// continues, its next step is to stop the session, whose thread is waiting for room.
 TEST_F(PushClientTest, StopsASessionThatWaitsForTheControlThread) {
   static std::atomic<bool> held = true;
   Init();
@@ -305,7 +305,7 @@ TEST_P(FailedCallTest, IsBoundAgainWhicheverOneFails) {
       Heard();
       const size_t before = Count("bind");
       service_->CutChannel();
-      calls_before_failure = call;  // of the next attempt, which takes a second to come
+      calls_before_failure = call;  // in the next attempt, which starts a second later
       ASSERT_TRUE(RetriesUntil([&] { return Count("bind") > before; })) << call;
     }
   });
