@@ -1,5 +1,5 @@
-// The media storages compared with libcurl and std::filesystem. The server is a thread of this
-// process; the ratios are those of the client's processor time.
+// The media storage library compared with libcurl and std::filesystem. The server is a thread of
+// this process; the ratios are those of the client's processor time.
 #include <curl/curl.h>
 #include <sys/resource.h>
 

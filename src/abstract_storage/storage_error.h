@@ -1,5 +1,5 @@
-// The result codes of the media storages. Where a comment says so, their functions also return the
-// codes of files, of HTTP and of the JSON parser.
+// The result codes of the media storage library. Where a comment says so, its functions also return
+// the codes of files, of HTTP and of the JSON parser.
 #pragma once
 
 #include <cstdint>

@@ -80,7 +80,7 @@ class StorageManager {
 
   // Tells the listeners that an item was made. The items call this themselves.
   void NotifyCreate(std::string_view path, bool recursive);
-  // Tells the listeners that a Content was closed after writing. It calls this itself.
+  // Tells the listeners that a Content was closed after writing. The Content calls this itself.
   void NotifyWriteClose(std::string_view path);
   // Tells the listeners that an item was removed. The items call this themselves.
   void NotifyRemove(std::string_view path, bool recursive);

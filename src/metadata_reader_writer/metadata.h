@@ -67,7 +67,7 @@ class Metadata {
   // Copies the fields of another record, but not `parserId` and the other three numbers. If there
   // is not enough memory, the last fields are missing.
   Metadata(const Metadata& other, Allocate allocate = malloc, Release release = free);
-  // Replaces the fields by copies of another record's, as the copy constructor does.
+  // Replaces the fields with copies of another record's, as the copy constructor does.
   Metadata& operator=(const Metadata& other);
 
   // Adds a copy of the value at the end, even if there is a field with this key already. After a

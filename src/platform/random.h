@@ -12,9 +12,9 @@ void FillRandom(std::span<uint8_t> bytes);
 
 uint32_t RandomNumber();
 
-// Returns a pause that is longer than `pause` by a random part of up to a half. Wait for such a
-// pause before you retry anything that needs a server. Otherwise all consoles that lose the server
-// at the same moment would also come back at the same moment, and bring it down again.
+// Returns `pause` plus a random extra time, which is at most half of `pause`. Wait for such a pause
+// before you retry anything that needs a server. Otherwise all consoles that lose the server at the
+// same moment would also come back at the same moment, and bring it down again.
 std::chrono::milliseconds Spread(std::chrono::milliseconds pause);
 
 }  // namespace platform

@@ -17,8 +17,8 @@ class Kit {
   Kit& operator=(const Kit&) = delete;
 
   // The number that kroSslGetTlsKitModuleId gives, or kNoFreeInstance. Its low 16 bits are a slot
-  // that no other kit has now, bits 16 to 23 count how often the slot was used before, and bit 24
-  // is set.
+  // that no other kit has now, bits 16 to 23 count how many times the slot was used before, and bit
+  // 24 is set.
   int32_t id() const { return id_; }
   // OpenSSL's object, from which sessions are made.
   SSL_CTX* settings() const { return settings_.get(); }

@@ -52,8 +52,8 @@ int32_t kroSslShowMemoryStat(int32_t ignored);
 //
 // A call on a connection waits in the same way as the calls of its socket. In non-blocking mode it
 // doesn't wait, but returns ssl::kWouldBlock. Otherwise it waits until the socket's time-out for
-// sending or receiving is over, and then returns ssl::kWouldBlock too, or until kroNetSocketAbort
-// ends it with net::kAborted. After ssl::kWouldBlock the call may be repeated.
+// sending or receiving has passed, and then returns ssl::kWouldBlock too, or until
+// kroNetSocketAbort ends it with net::kAborted. After ssl::kWouldBlock the call may be repeated.
 //
 // No lock is held while a call waits. One thread may therefore send while another receives, and any
 // thread may close or delete the connection.
@@ -123,7 +123,7 @@ void kroSslDeleteSslConnection(int32_t connection);
 int32_t kroSslConnect(int32_t connection);
 
 // Sends data, and returns how many bytes it has taken. It takes all of them, unless the socket
-// would block or its time-out is over. In that case, the next call must begin with the rest, or
+// would block or its time-out has passed. In that case, the next call must begin with the rest, or
 // with the same data if none was taken, because a part of it may already be on its way. For any
 // other data, this returns ssl::kInvalid.
 int32_t kroSslSend(int32_t connection, const void* data, int32_t length);

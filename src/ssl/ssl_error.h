@@ -35,7 +35,7 @@ constexpr int32_t kExpired = base::ErrorCode(0x8095f00d);
 // A certificate of the server is not valid yet, by the device's clock.
 constexpr int32_t kNotYetValid = base::ErrorCode(0x8095f00e);
 
-// The socket can't send or receive now, or its time-out is over.
+// The socket can't send or receive now, or its time-out has passed.
 constexpr int32_t kWouldBlock = base::ErrorCode(0x8095f00f);
 // The server has sent a fatal alert.
 constexpr int32_t kAlert = base::ErrorCode(0x8095f010);

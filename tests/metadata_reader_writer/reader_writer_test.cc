@@ -17,7 +17,7 @@ namespace {
 using testing::ElementsAre;
 
 std::atomic<int> loaded;           // the id of the parser that is loaded, or 0
-std::atomic<int> loads;            // how often a parser was loaded
+std::atomic<int> loads;            // how many times a parser was loaded
 std::atomic<int> inside;           // how many threads are reading in a parser
 std::atomic<int> most_inside;      // the most that `inside` ever was
 std::atomic<int> finalize_result;  // what the parsers' `finalize` returns

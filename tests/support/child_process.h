@@ -84,7 +84,7 @@ class ChildProcess {
   // Returns what WaitFor and Wait have read so far.
   const std::string& output() const { return output_; }
 
-  // Returns how often `text` is in output().
+  // Returns how many times `text` is in output().
   size_t Count(const std::string& text) const {
     size_t count = 0;
     for (size_t at = 0; (at = output_.find(text, at)) != output_.npos; at += text.size()) ++count;

@@ -1,6 +1,6 @@
 // A photo or a video of the social network (web/web_content.h).
 //
-// Metadata that it takes: "access_token", "content_type", "filename", "filesize", "title",
+// The metadata for an upload: "access_token", "content_type", "filename", "filesize", "title",
 // "description" and "privacy". If "content_type" is neither "image/jpeg" nor "video/mp4", Open
 // returns kNotImplemented. A photo goes to the album that its folder names, and a video goes to the
 // user.

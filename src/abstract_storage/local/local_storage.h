@@ -20,8 +20,8 @@ class LocalStorage final : public Storage {
   int32_t GetStorageSize(int32_t&, int32_t&, int32_t&) override { return kNotSupported; }
 
   int32_t GetRootFolder(std::shared_ptr<Folder>& out) override;
-  // Makes an item and the folders that are missing above it. The file of a content is made only
-  // when it is opened. Returns kConflict if there is something at the path.
+  // Makes an item and the folders that are missing above it. A file is created only when its item
+  // is opened. Returns kConflict if there is something at the path.
   int32_t CreateRecursive(std::string_view path, ItemType type,
                           std::shared_ptr<Item>& out) override;
   int32_t RemoveRecursive(std::string_view path) override;

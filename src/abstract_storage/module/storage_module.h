@@ -1,6 +1,6 @@
-// The module of the media storages. It starts the storage manager with a heap of its own, and tells
-// it how to make the four services. The services are loaded later by those who need them. The web
-// services need the JSON library (jsonInit).
+// Starts the media storage library: the storage manager gets a heap of its own, and the function
+// that makes the four services. Callers load a service later, when they need it. The web services
+// need the JSON library (jsonInit).
 #pragma once
 
 #include <cstdint>

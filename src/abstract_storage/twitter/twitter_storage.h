@@ -1,9 +1,9 @@
 // The storage "twitter:". Its folder "twitter:/me" takes new posts (web/web_content.h).
 //
-// Metadata that a post takes: "oauth10_consumer_key", "oauth10_consumer_secret", "oauth10_token",
+// The metadata for a post: "oauth10_consumer_key", "oauth10_consumer_secret", "oauth10_token",
 // "oauth10_token_secret", "description" (the status message), "filename", and "filesize" (0 posts
-// the message without a file). Metadata that it has after the upload: "description", "create_time"
-// and "content_url".
+// the message without a file). After the upload, a post has the metadata "description",
+// "create_time" and "content_url".
 #pragma once
 
 #include <cstdint>

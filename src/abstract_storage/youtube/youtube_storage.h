@@ -1,6 +1,6 @@
 // The storage "youtube:". Its folder "youtube:/me" takes new videos (web/web_content.h).
 //
-// Metadata that a video takes: "access_token", "content_type", "filesize" (below 4 GiB), "title",
+// The metadata for a video: "access_token", "content_type", "filesize" (below 4 GiB), "title",
 // "description", "yt:categoryid" and "yt:keyword".
 //
 // An upload can be suspended: if Close is called before the last byte was written, it returns 0,

@@ -19,7 +19,7 @@ class AttributeList {
  public:
   AttributeList() = default;
   AttributeList(const AttributeList& other);
-  // Refers to the parser's own list, which is valid only while the handler is called.
+  // Refers to the parser's own list, which is valid only until the handler returns.
   explicit AttributeList(zHroAttrList& parsed) : list_(&parsed) {}
 
   int32_t initialize(const Initializer* initializer);

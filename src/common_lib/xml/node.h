@@ -24,7 +24,7 @@ class Node {
   // Returns the value of an attribute or the text of a text node, and `version="1.0"` for the
   // document itself. All other nodes have no value.
   String getNodeValue() const;
-  // Returns the Document that was initialised for this document, not one of its copies.
+  // Returns the object whose `initialize` made the document, not one of its copies.
   Document* getOwnerDocument() const;
 
   NodeId getParentNode() const;

@@ -15,7 +15,7 @@ inline constexpr std::string_view xmlDeclStr = "<?xml version=\"1.0\" encoding=\
 // `text` doesn't count. No line breaks or indentation are added.
 //
 // Texts and attribute values are written as they are. If they may contain "<" or "&", the caller
-// has to replace these by "&lt;" and "&amp;" before putting the texts into the document.
+// has to replace these with "&lt;" and "&amp;" before putting the texts into the document.
 //
 // Returns 0 or kNoMemory. In the latter case `text` contains only a part of the document.
 zHResult zHToXML(const zHroDoc& document, bool declaration, zhro::Buffer& text);

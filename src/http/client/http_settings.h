@@ -21,8 +21,8 @@
 // one retry. 0 is refused.
 int32_t kroHttpSetResolveTimeOut(int32_t id, uint32_t timeout);
 
-// Sets how often the name servers are asked again if they don't answer. 5 times by default; 0 is
-// refused.
+// Sets how many times the name servers are asked again if they don't answer. 5 times by default; 0
+// is refused.
 int32_t kroHttpSetResolveRetry(int32_t id, int32_t retries);
 
 // Sets how long a request waits for its server to accept the connection, in microseconds, and

@@ -1,7 +1,7 @@
 // An epoll handle: what a caller waits on for its non-blocking requests (client/http_epoll.h). It
 // is an epoll set of the socket layer, and the ids that the caller has attached, each with an
-// argument of its own. Results are in http/http_error.h, and those of the socket layer. Nothing in
-// this process creates an epoll handle.
+// argument of its own. The results are those of http/http_error.h and of the socket layer. Nothing
+// in this process creates an epoll handle.
 #pragma once
 
 #include <cstdint>
@@ -63,8 +63,8 @@ class EpollHandle {
   const net::Socket set_;
   mutable base::Mutex lock_;
   std::pmr::map<int32_t, void*> arguments_ GUARDED_BY(lock_);
-  // The ids that are reported as readable although nothing may be left in their sockets: their
-  // bytes have been received already and wait in a buffer.
+  // The ids that are reported as readable even if their sockets are empty, because bytes that were
+  // received earlier wait in a buffer.
   std::pmr::set<int32_t> readable_ GUARDED_BY(lock_);
   int32_t waits_ GUARDED_BY(lock_) = 0;  // how many threads wait now
   bool aborted_ GUARDED_BY(lock_) = false;

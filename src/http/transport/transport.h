@@ -1,7 +1,7 @@
 // A transport connects to a peer, which is a server or a proxy, and exchanges bytes with it. It
 // looks up the peer's address, and has the socket, TLS, and a buffer for received bytes. It knows
-// nothing about HTTP. Results are in http/http_error.h, and those of the socket layer and the SSL
-// library.
+// nothing about HTTP. The results are those of http/http_error.h, of the socket layer and of the
+// SSL library.
 //
 // Its owner calls, in this order:
 //

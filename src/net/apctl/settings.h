@@ -12,8 +12,8 @@ namespace net::apctl {
 // Reads the console's settings and checks them. Returns 0, the error of the first setting that
 // can't be read, or the error of the first wrong one, whose name it also logs.
 int32_t _kro_net_apctl_get_setting(KroNetApctlStartConf* conf);
-// Sets `enabled` to 1 if the settings allow the access point, including in standby, and otherwise
-// to 0.
+// Sets `enabled` to 1 if the settings allow the access point and also allow it in standby, and
+// otherwise to 0.
 int32_t _kro_net_apctl_get_ap_flag(int32_t* enabled);
 
 // Checks settings. Returns 0, or the error of the first wrong one.

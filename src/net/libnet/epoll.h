@@ -43,7 +43,7 @@ int32_t kroNetEpollControl(int32_t set, int32_t operation, int32_t id,
                            const KroNetEpollEvent* event);
 
 // Waits until something has happened to a member of the set. Returns how many records it has
-// written, or 0 when the time is over. `timeout` is in microseconds; a negative one means no limit.
+// written, or 0 when the time is up. `timeout` is in microseconds; a negative one means no limit.
 //
 // Lookups of resolvers in the set make progress only during this call. A resolver is reported when
 // its lookup has ended.

@@ -27,7 +27,7 @@ int32_t kroNetEventCallbackDestroy(int32_t interface, int32_t flags);
 // Runs those callbacks of the calling thread that have events. If none has, it waits up to
 // `timeout` microseconds for an event.
 //
-// Returns 0 when a callback ran or the time is over, net::kNotPresent if there was no event and
+// Returns 0 when a callback ran or the time is up, net::kNotPresent if there was no event and
 // `timeout` is 0, and net::kNoEntry if the thread has no callback for an interface that is there.
 int32_t kroNetEventCallbackWaitCB(int32_t timeout, void* wait_parameter, int32_t flags);
 

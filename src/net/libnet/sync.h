@@ -14,7 +14,7 @@ class CAPABILITY("mutex") KroNetSync {
   // Adds bits and wakes one waiter.
   void Signal(int32_t bits) EXCLUDES(mutex_);
   // Waits until there are bits, takes all of them, and returns them. `timeout` is in microseconds;
-  // null means no limit. When the time is over, `*timeout` becomes -1 and the result is 0.
+  // null means no limit. When the time is up, `*timeout` becomes -1 and the result is 0.
   int32_t Wait(int32_t* timeout) EXCLUDES(mutex_);
   // Replaces the bits, and wakes nobody.
   void Reset(int32_t bits) EXCLUDES(mutex_);

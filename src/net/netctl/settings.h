@@ -28,7 +28,8 @@ inline bool UsesAoss(const KroNetCtlConnectConf& conf) {
 
 // Reads the console's settings. Returns 0, or the error of the first setting that can't be read.
 int32_t _kro_net_ctl_get_setting_registry(KroNetCtlConnectConf* conf);
-// Sets `enabled` to 1 if the settings allow the network, including in standby, and otherwise to 0.
+// Sets `enabled` to 1 if the settings allow the network and also allow it in standby, and otherwise
+// to 0.
 int32_t _kro_net_ctl_get_net_flag_registry(int32_t* enabled);
 
 struct WrongSetting {

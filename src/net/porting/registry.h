@@ -49,9 +49,10 @@ class SettingsReader {
 // is unchanged.
 int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both);
 
-// Logs that `who` refuses a value, and returns `error`. `whose` comes before the setting's name in
-// that line, and shows where the value is from. If it is from the console's settings, the network
-// stays off until somebody has changed them, so the log must show which one is wrong.
+// Logs that `who` refuses the value of a setting, and returns `error`. In the log, `whose` comes
+// before the setting's name, and says where the value is from. If it is from the console's
+// settings, the network stays off until somebody has changed them, so the log must show which one
+// is wrong.
 int32_t RefuseSetting(const char* who, const char* whose, uint32_t id, int32_t error);
 
 }  // namespace net

@@ -1,6 +1,6 @@
 // Event sets, with which a thread waits for many sockets at once, and resolver ids. A resolver id
 // stands for a DNS query. It is a member of an event set, which reports when the server has
-// answered or the time is over.
+// answered or the time is up.
 //
 // CloseSocket (socket.h) closes event sets and resolver ids, too. Any thread may call the functions
 // of this header.
@@ -18,7 +18,7 @@ enum EventBit : uint32_t {
   kWritable = 0x2,
   kAbortEvent = 0x10,         // the socket or resolver id was aborted; no other bit is set
   kResolverEvent = 0x10000,   // the query's socket has an answer, or is now connected
-  kResolverTimeout = 0x20000  // the query's time is over; comes with kResolverEvent
+  kResolverTimeout = 0x20000  // the query's time is up; comes with kResolverEvent
 };
 
 struct Event {
@@ -47,7 +47,7 @@ int32_t ChangeInEventSet(int32_t set, int32_t id, uint32_t events, uint32_t data
 int32_t RemoveFromEventSet(int32_t set, int32_t id);
 
 // Waits until members have something to report, and returns how many events it has written: one for
-// each such member, or 0 if the time is over. If a member is still ready, the next wait reports it
+// each such member, or 0 if the time is up. If a member is still ready, the next wait reports it
 // again. If the time-out is negative, there is no time limit. The wait may last up to a millisecond
 // too long. Returns -kTimedOut if the thread's WaitLimit (wait_limit.h) has passed.
 int32_t WaitForEvents(int32_t set, std::span<Event> events, int64_t timeout_microseconds);
@@ -67,8 +67,8 @@ int32_t OpenResolverId(const char* name);
 //
 // - while the socket is readable,
 // - once when the socket is connected or the connection has failed,
-// - once, together with kResolverTimeout, when the time is over. A time-out of 0 is over
-//   immediately, a negative one never.
+// - once, together with kResolverTimeout, when the time is up. A time-out of 0 means immediately,
+//   and a negative one means never.
 //
 // This replaces the id's earlier query. When the socket is closed, only the time-out remains. If
 // `query_socket` is -1, there is only a time-out from the beginning.

@@ -72,7 +72,7 @@ class InterfaceEvents {
   bool link_ = false;
 };
 
-// Waits until one of the receivers has events or the time is over. All of them must be watching().
+// Waits until one of the receivers has events or the time is up. All of them must be watching().
 // The time-out runs in real time.
 void AwaitInterfaceEvents(std::span<const InterfaceEvents* const> receivers,
                           std::chrono::microseconds timeout);

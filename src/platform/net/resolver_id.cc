@@ -15,7 +15,7 @@ class ResolverId : public SocketWatcher {
  public:
   ResolverId(int32_t id, base::Descriptor timer) : id_(id), timer_(std::move(timer)) {}
 
-  // Lets the id notice that the time is over. Must be called once, before the first query.
+  // Lets the id notice that the time is up. Must be called once, before the first query.
   int32_t ListenForTimer() { return Control(EPOLL_CTL_ADD, timer_.get(), EPOLLIN); }
 
   void OnClose(int32_t socket) override {

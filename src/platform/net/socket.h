@@ -7,7 +7,7 @@
 //
 // By default a call waits until the socket is ready. If the socket is in non-blocking mode or the
 // call has the flag kDoNotWait, it returns -kWouldBlock instead. It also returns -kWouldBlock if
-// the socket's time-out is over before the socket is ready. Time-outs run in real time.
+// the socket's time-out passes before the socket is ready. Time-outs run in real time.
 #pragma once
 
 #include <sys/uio.h>

@@ -25,7 +25,7 @@ int ThreadWake() {
   return wake.get();
 }
 
-// Returns false if the time is over before the socket or the wake descriptor is ready.
+// Returns false if the time is up before the socket or the wake descriptor is ready.
 bool PollUntil(std::chrono::steady_clock::time_point deadline, int socket, short events, int wake) {
   using std::chrono::milliseconds;
   pollfd watched[] = {{socket, events, 0}, {wake, POLLIN, 0}};

@@ -119,8 +119,8 @@ class SocketWait {
 
   // Waits until the socket is ready, and returns 0. The call then tries again. Otherwise returns
   //
-  //   -kWouldBlock      the socket is in non-blocking mode, or its time-out is over, which begins
-  //                     with the first Wait
+  //   -kWouldBlock      the socket is in non-blocking mode, or its time-out has passed, which
+  //                     begins with the first Wait
   //   -kTimedOut        the thread's WaitLimit has passed
   //   -kAborted         another thread has aborted the socket
   //   -kBadDescriptor   another thread has closed it

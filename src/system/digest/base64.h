@@ -1,5 +1,6 @@
-// Base64 by the system's own interface: bytes as text and back, in the alphabet of RFC 4648 with
-// "=" padding and no line breaks. New code of ours uses base/base64.h, which checks its input.
+// The system's own functions for Base64. They turn bytes into text and back, using the alphabet of
+// RFC 4648, with "=" padding and no line breaks. New code of ours uses base/base64.h, which checks
+// its input.
 //
 // The functions don't know how large the output buffer is. It must be as large as their comments
 // say.
@@ -16,9 +17,9 @@ constexpr int32_t KRO_BASE64_ERROR_NULL = base::ErrorCode(0x80830002);
 // incomplete) and for the zero byte.
 int32_t kroBase64Encoder(char* text, const void* data, uint32_t size);
 
-// Turns text back into bytes, with a zero byte after them. Returns their number without that byte.
-// `data` needs room for 3 bytes for every 4 characters and for the zero byte. It may be the same
-// memory as `text`.
+// Turns text back into bytes, with a zero byte after them. Returns how many bytes it has written,
+// not counting the zero byte. `data` needs room for 3 bytes for every 4 characters and for the zero
+// byte. It may be the same memory as `text`.
 //
 // Doesn't notice when `text` is not Base64. A character that doesn't belong there produces wrong
 // bytes, the text ends at the first "=", and an incomplete group of 4 characters at its end is

@@ -20,8 +20,8 @@ class PowerControl {
   static int32_t Term();
 
   // Holds the disk for a module, and mounts it if it isn't mounted yet. The module must call
-  // ReleaseHDD as often as this function. Returns how often the module holds the disk now, or -1 if
-  // it has no name or if there are 64 other modules. Two names are the same if their first 31
+  // ReleaseHDD as often as this function. Returns how many times the module holds the disk now, or
+  // -1 if it has no name or if there are 64 other modules. Two names are the same if their first 31
   // characters are.
   //
   // The result doesn't show whether the disk could be mounted. If it couldn't, the module won't
@@ -31,8 +31,8 @@ class PowerControl {
   // can take a minute if the disk doesn't answer.
   static int32_t AcquireHDD(const char* moduleName);
 
-  // Undoes one call of AcquireHDD. Returns how often the module still holds the disk, or -1 if it
-  // didn't hold it. May be called from any thread, and can wait as long as AcquireHDD.
+  // Undoes one call of AcquireHDD. Returns how many times the module still holds the disk, or -1 if
+  // it didn't hold it. May be called from any thread, and can wait as long as AcquireHDD.
   static int32_t ReleaseHDD(const char* moduleName);
 
   // Switches the disk off if nobody has held it for 31 seconds, prints a status report at the first
@@ -52,15 +52,15 @@ class PowerControl {
   static int32_t PrepareShutdown();
 
  private:
-  // How often one module holds the disk. A slot without a name is free. Once a slot has a name, it
-  // keeps that name until the process ends.
+  // How many times one module holds the disk. A slot without a name is free. Once a slot has a
+  // name, it keeps that name until the process ends.
   struct ModuleSlot {
     char name[32];
     int32_t refCount;
   };
 
   static ModuleSlot* FindSlot(const char* module_name) REQUIRES(gMutex);
-  // Returns how often all modules together hold the disk.
+  // Returns how many times all modules together hold the disk.
   static int32_t get_sum_of_ref_count() REQUIRES(gMutex);
   static int32_t mount_hdd() REQUIRES(gMutex);
   static int32_t unmount_hdd() REQUIRES(gMutex);

@@ -47,8 +47,8 @@ int32_t kroUpsrvUpdateCheckDestroyHandlerInt(UpsrvUpdateChecker* handle);
 int32_t kroUpsrvUpdateCheckCancelInt(UpsrvUpdateChecker* handle);
 
 // Finds out from the update list whether a system update is required or available. The list is
-// cached for a day. Only a list that requires an update of this console isn't cached: it keeps
-// users from signing in, and a forged one must not do so for a whole day.
+// cached for a day, unless it requires this console to update. Such a list keeps users from signing
+// in, and a forged one must not do that for a whole day.
 //
 // Each fetch of the list is reported as an event, even if it fails. An answer from the cache is not
 // reported. The flag NEVER_SKIP can't be combined with a mode that reads the cache.

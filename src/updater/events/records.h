@@ -22,7 +22,7 @@ enum KroUpsrvUpdateCheckMode : int32_t {
   KRO_UPSRV_CHECK_MODE_CACHED_OR_FRESH = 1,
   KRO_UPSRV_CHECK_MODE_CACHED = 2,
   KRO_UPSRV_CHECK_MODE_CLEAR_CACHE = 3,
-  KRO_UPSRV_CHECK_MODE_DUMP_CACHE = 4,  // for games only; prints nothing
+  KRO_UPSRV_CHECK_MODE_DUMP_CACHE = 4,  // accepted only for games; does nothing
 };
 
 enum KroUpsrvUpdateCheckFlag : uint8_t {
@@ -48,8 +48,9 @@ enum KroUpsrvUpdateCheckResult : int32_t {
   KRO_UPSRV_CHECK_RESULT_NOT_CACHED = -2,
   KRO_UPSRV_CHECK_RESULT_CACHE_CLEARED = -1,
   KRO_UPSRV_CHECK_RESULT_NONE = 0,
-  KRO_UPSRV_CHECK_RESULT_UPDATE = 1,    // an update is available or required, whichever was asked
-  KRO_UPSRV_CHECK_RESULT_WITHHELD = 2,  // required, but a shop's demonstration unit takes none
+  KRO_UPSRV_CHECK_RESULT_UPDATE = 1,  // an update is available or required, whichever was asked
+  // An update is required, but this console is a shop's demonstration unit, which gets no updates.
+  KRO_UPSRV_CHECK_RESULT_WITHHELD = 2,
 };
 
 struct KroUpsrvUpdateCheckGameUpdateParam {
@@ -72,7 +73,7 @@ enum KroGameUpdateStatus : int32_t {
 
 enum KroGameUpdateFlag : uint32_t {
   KRO_GAME_UPDATE_FLAG_MANDATORY = 0x2,  // also set if the server has no version file for the title
-  KRO_GAME_UPDATE_FLAG_TEST = 0x10,      // not from the server: the setting for tests is on
+  KRO_GAME_UPDATE_FLAG_TEST = 0x10,      // the result is made up, because OnlineTestPatch is on
 };
 
 struct KroUpsrvUpdateCheckGameUpdateResult {

@@ -17,8 +17,8 @@
 
 namespace kro::Updater::Scheduler {
 
-// Chooses the moment of the next check between 04:00 and 06:00: today, or tomorrow if today's time
-// is over or today's check was made. `draw` is a random number, which decides how far into the
+// Chooses the moment of the next check between 04:00 and 06:00: today, or tomorrow if it is already
+// past 06:00 or today's check was made. `draw` is a random number, which decides how far into the
 // remaining time the moment lies (0: at its beginning). All times are local.
 KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw);
 

@@ -21,17 +21,19 @@ constexpr KroDrebTaskRunState kTransferred = 3;
 // The engine's run state of a finished download.
 constexpr KroDrebTaskRunState kComplete = 7;
 
-// Boots the main processor to register a download, whatever downloads the engine already holds.
+// Boots the main processor to register a download, without checking which downloads the engine
+// already holds.
 int32_t RegisterTask();
 
 // Boots the main processor to register `task`, unless the engine already holds a download that is
-// at least as new. If `task` is system software, `held` becomes the id of that download, or of the
-// engine's first one if none is new enough. If the engine has no such download, or if `task` is a
-// patch, it becomes -1. Returns kBadArgument for a task without items, for a patch of 0 bytes, and
-// for a task that is neither a patch nor system software.
+// at least as new. If `task` is system software, `held` becomes the id of that download. If none is
+// new enough, `held` becomes the id of the engine's first download of system software, or -1 if
+// there is none. If `task` is a patch, `held` becomes -1. Returns kBadArgument for a task without
+// items, for a patch of 0 bytes, and for a task that is neither a patch nor system software.
 int32_t RegisterIfNewer(const DownloadTask& task, KroDrebTaskId* held);
 
-// Gives the engine's downloads of system software by id, but not more than eight.
+// Lists the engine's downloads of system software in the order of their ids, but not more than
+// eight.
 int32_t ListSystemUpdates(std::vector<KroDrebQueryTaskResult>* tasks);
 
 // Gives the version that a download of system software installs. It reads the task's files, so the

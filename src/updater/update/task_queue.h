@@ -1,6 +1,5 @@
-// The update tasks, in the order in which they were made, and the worker thread that runs the first
-// of them. When that task is cancelled, the worker removes it and continues with the next. Any
-// thread may call the queue.
+// The update tasks, in the order in which they were made. A worker thread waits until the first
+// task is cancelled, removes it, and continues with the next. Any thread may call the queue.
 //
 // A thread that holds a task's lock must not take the queue's.
 #pragma once

@@ -53,7 +53,7 @@ int32_t kroYnAuthTokenAbortRequest(KroYnAuthTokenRequest* request);
 // Aborts the request. It doesn't wait for the operation to return.
 int32_t kroYnAuthCoreAbortRequest(KroYnAuthCoreRequest* request);
 
-// Sets the time limits, in microseconds, and how often a name lookup is repeated. It has to be
+// Sets the time limits, in microseconds, and how many times a name lookup is repeated. It has to be
 // called before the operation. For a 0, the template's setting stays.
 int32_t kroYnAuthCoreSetTimeout(KroYnAuthCoreRequest* request, int32_t resolve_retries,
                                 uint32_t resolve_timeout, uint32_t connect_timeout,

@@ -15,8 +15,8 @@ namespace KroYnWebSocket {
 
 // The longest request, with its NUL.
 constexpr size_t kLongestRequest = 2048;
-// The longest header of an answer: as long as one of the HTTP client's responses. Gateways may add
-// lines of their own.
+// The longest header of an answer. The HTTP client has the same limit. The header can be long
+// because gateways may add lines of their own.
 constexpr size_t kLongestAnswer = 5000;
 
 // Reads the status from the header of an answer.

@@ -135,7 +135,7 @@ TEST_F(ExchangeTest, FourUnansweredRequestsLeadBackToTheSearch) {
 TEST_F(ExchangeTest, AnAckAtTheLastMomentHolds) {
   // The client waits 31 to 33 seconds after its fourth REQUEST. The seed makes that time the same
   // in each round. The ACK comes a little later in each round, so the last ACK that is accepted
-  // arrives just before the time is over, and its ARP check ends after that.
+  // arrives just before the time is up, and its ARP check ends after that.
   for (auto wait = 30'400ms;; wait += 200ms) {
     BeginRequesting();
     for (const auto delay : {5s, 9s}) wire_.Pass(delay);

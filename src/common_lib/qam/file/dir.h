@@ -30,7 +30,8 @@ class Dir {
 
   static int32_t Create(const char* path, uint32_t mode = 0700);
   // Makes a folder, and also the folders above it that don't exist yet. Returns -1 if the folder
-  // exists already, and always if `path` ends with a slash.
+  // exists already. If `path` ends with a slash, the function makes the folder but still returns
+  // -1.
   static int32_t CreateRecursive(const char* path, uint32_t mode = 0700);
 
   static bool IsExist(const char* path);

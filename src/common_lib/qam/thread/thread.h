@@ -30,7 +30,7 @@ class Thread {
   Thread& operator=(const Thread&) = delete;
 
   // Starts the thread and returns 0. If that fails, returns an error number of platform/errors.h as
-  // a positive number; every later call then returns the same number without another try. Returns
+  // a positive number; every later call then returns the same number without trying again. Returns
   // kErrorAlreadyStarted if the thread has been started before.
   int32_t Start();
   // Waits until the thread has ended. Returns at once if it wasn't started.

@@ -22,7 +22,7 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   zHroXMLParser& operator=(const zHroXMLParser&) = delete;
 
   // Sets the receiver. If `offset_mode` is true, it also gets the offset of each text in the
-  // document. Null removes the receiver, but is ignored while the receiver is called.
+  // document. Null removes the receiver, but is ignored if the receiver itself passes it.
   void SetProcessor(zHroXMLProcessor* processor, bool offset_mode);
   // Sets the pointer that the receiver gets as `ctx` in each call.
   void SetUserContext(void* ctx) { context_.user_context = ctx; }
@@ -45,7 +45,8 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   // Drops a document that isn't complete. If the receiver calls this, the document is dropped when
   // the current chunk has been read.
   void Reset();
-  // Returns whether Parse is running. If it is, the caller of this function is the receiver.
+  // Returns whether Parse is running. Only the receiver can get `true`, because nobody else may use
+  // the parser at that time.
   bool parsing() const { return parsing_; }
 
   // Puts the current document aside, with its receiver and its options, so that another document

@@ -45,7 +45,7 @@ class Reference {
   ReferenceKind kind_;
 };
 
-// Appends `text` to `out` and replaces each reference by the character that it means. References
+// Appends `text` to `out` and replaces each reference with the character that it means. References
 // with unknown names stay as they are.
 zHResult ReplaceReferences(std::string_view text, Buffer& out);
 

@@ -49,7 +49,7 @@ struct TokenizerOptions {
   bool skip_white_space = true;
   // Reports references in texts with ReferenceInText. Otherwise they are part of the text.
   bool resolve_text = false;
-  // Replaces references in the values of attributes by the characters that they mean.
+  // Replaces references in the values of attributes with the characters that they mean.
   bool resolve_attributes = false;
   // Changes only the result code for a second root element after an empty one ("<a/><b/>"). It is
   // kMarkupNotAllowed if this is set, otherwise kSecondRoot.

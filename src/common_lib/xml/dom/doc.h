@@ -58,7 +58,7 @@ class zHroDoc : public zhro::CoreObject {
   // Sets the status to `code` and returns it.
   zHResult reportError(zHResult code) { return status_ = code; }
   bool is_read_only() const { return read_only_; }
-  // Returns the public object that was initialised for this document, or null.
+  // Returns the public object whose `initialize` made this document, or null.
   kro::Xml::Dom::Document* owner() const { return owner_; }
   void set_owner(kro::Xml::Dom::Document* owner) { owner_ = owner; }
 

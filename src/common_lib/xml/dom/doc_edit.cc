@@ -19,7 +19,7 @@ constexpr size_t kMostAttributeBytes = 254;
 constexpr size_t kAttributesFull = 246;
 constexpr size_t kLongestAttributeName = 128;
 
-// Replaces the bytes from `from` to `to` by `bytes`. Returns false if there is no memory.
+// Replaces the bytes from `from` to `to` with `bytes`. Returns false if there is no memory.
 bool Splice(zhro::Buffer& entries, size_t from, size_t to, std::string_view bytes) {
   const std::string_view old = entries.view();
   zhro::Buffer changed;

@@ -37,7 +37,7 @@ class Lookup {
 
   // Takes the answer from the cache, or sends the first query. Called once.
   void Begin() REQUIRES(library_lock);
-  // Reads one message if one has arrived, or continues with the next server if the time is over. It
+  // Reads one message if one has arrived, or continues with the next server if the time is up. It
   // may be called at any moment, and changes nothing if neither is the case.
   void Advance() REQUIRES(library_lock);
 

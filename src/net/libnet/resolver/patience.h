@@ -1,5 +1,5 @@
-// How long a lookup waits for each name server, and how often it asks all of them. A round asks
-// each server once. Times are in microseconds.
+// How long a lookup waits for each name server, and how many times it asks all of them. A round
+// asks each server once. Times are in microseconds.
 //
 // By default (a time-out and retries of 0) a lookup that nobody answers gives up after 30 seconds
 // with one server, and after 32 seconds with two.

@@ -1,5 +1,5 @@
 // Decides when to repeat something that has failed: after a first pause, which doubles with each
-// further failure in a row, up to an hour. Each pause is also longer by a random part
+// further failure in a row, up to an hour. A random extra time is added to each pause
 // (platform/random.h).
 #pragma once
 

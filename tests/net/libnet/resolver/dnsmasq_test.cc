@@ -35,7 +35,7 @@ class DnsmasqTest : public EitherWayFixture {
     UseServers(1);
   }
 
-  // Returns how often the server was asked for the host's address so far.
+  // Returns how many times the server was asked for the host's address so far.
   int Queries(const std::string& host) {
     const std::string mark = "mark" + std::to_string(++marks_) + ".lab";
     EXPECT_EQ(Resolve(mark), "804101e6");

@@ -82,7 +82,7 @@ class HeapAllocator final : public MemoryAllocator {
   uint32_t used_bytes() { return space_.use().used; }
   // Returns the largest number of bytes that have been in use at the same time.
   uint32_t peak_bytes() { return space_.use().peak; }
-  // Returns how often a container has thrown std::bad_alloc because the heap was full.
+  // Returns how many times a container has thrown std::bad_alloc because the heap was full.
   uint32_t refusals() const { return refusals_; }
 
   // The functions whose names end in _d do the same as those without it. Debugging builds of the
