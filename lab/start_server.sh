@@ -1,4 +1,4 @@
-# For lab/network and lab/online.
+# A function for lab/network and lab/online, which source this file.
 
 # start_server LOG READY COMMAND...: starts a server in the world of lab/network, and waits until the shell
 # command READY succeeds. The server's output goes to the file LOG, and its process id is in $!. The server ends

@@ -14,7 +14,7 @@ void kroYnPushMemoryTerm();
 
 // Returns the allocator record of the heap, never null.
 KroYnAllocator* kroYnPushMemoryGetAllocator();
-// Returns the record with KRO_YN_PUSH_ERROR_OUT_OF_MEMORY as its error, never null.
+// Returns the same with KRO_YN_PUSH_ERROR_OUT_OF_MEMORY as the error for a full heap, never null.
 KroYnAllocatorEx* kroYnPushMemoryGetAllocatorEx();
 // Returns the heap for use in standard containers. It throws std::bad_alloc when it is full.
 std::pmr::memory_resource* kroYnPushMemoryGetResource();

@@ -32,11 +32,11 @@ class Version {
 constexpr uint32_t kVersion1_0 = 0x10000;
 constexpr uint32_t kVersion1_1 = 0x10001;
 
-// Nothing acts on the option.
+// The option has no effect.
 struct ProtocolConfigGetServerAddr {
   uint8_t option;
 };
-// Nothing acts on the option.
+// The option has no effect.
 struct ProtocolConfigPushConnection {
   uint8_t option;
 };

@@ -7,9 +7,9 @@ namespace kro::yn::push {
 
 class TranId {
  public:
-  // Gives out the next transaction id of the process. Any thread may ask.
+  // Gives the next transaction id of the process. Any thread may call this.
   static void Assign(TranId* id);
-  // Returns the next number alone. It is never 0 (id_counter.h).
+  // Returns only the number of the next transaction id. It is never 0 (id_counter.h).
   static int32_t AssignId();
   // Sets the number that was given out last, for tests.
   static void SetLastId(int32_t number);

@@ -27,8 +27,8 @@ class ReconnectDelay {
 
   // Returns the delay before the next attempt. That can be a quick one only if `session_ended` is
   // true: a session or an attempt to connect has ended, and nothing else has failed. The server's
-  // `retry_interval` applies until the server requests another one or a session is established. 0
-  // stands for no request.
+  // `retry_interval` applies until the server requests another one or a session is established. It
+  // is 0 if the server hasn't requested any.
   std::chrono::milliseconds Next(bool session_ended, uint32_t retry_interval);
 
  private:

@@ -8,8 +8,8 @@
 namespace kro::yn::push {
 
 // One object reads one packet, with the function for its kind. Reading stops at the first member
-// that is wrong, or that is missing although every packet of that kind must have it. If an optional
-// member is missing, the value below stays.
+// that is wrong, or that is missing although every packet of that kind must have it. An optional
+// member that is missing keeps its value below.
 struct Contents {
   int32_t ParseNotificationPacket(const PushPacket& packet);
   int32_t ParseCommunicationPacket(const PushPacket& packet);
