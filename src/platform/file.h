@@ -70,8 +70,8 @@ int32_t ControlFile(int32_t descriptor, int32_t command, int32_t argument);
 // Lets the kernel copy `size` bytes from the start of one open file to the start of another, which
 // is faster than reading and writing them. Returns how many bytes it has copied. That may be fewer
 // than `size`, or even none, because the kernel can't do this for every pair of files. In that
-// case, the caller copies the rest by reading and writing. If an error has ended the copy, the
-// caller gets it there.
+// case, the caller copies the rest by reading and writing. If an error has ended the copy, reading
+// or writing the rest returns it.
 uint64_t CopyInKernel(int32_t from, int32_t to, uint64_t size);
 
 // Opens a folder whose contents the caller wants to remove, and returns its descriptor. The caller

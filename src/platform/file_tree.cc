@@ -68,8 +68,8 @@ int32_t Probe(int folder, const char* path) {
   return std::min(result, 0);
 }
 
-// Returns the error for a change in a partition that is mounted read-only: the one that the change
-// would also cause elsewhere, or else -kReadOnly.
+// Returns the error for a change in a partition that is mounted read-only: the one that a writable
+// partition would return too, or else -kReadOnly.
 int32_t RefuseChange(const Place& place, Intent intent) {
   int32_t error = Probe(place.folder, place.path);
   if (error == 0 && intent == Intent::kCreateNew) return -kExists;

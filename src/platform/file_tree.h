@@ -44,8 +44,8 @@ class FileTree {
   base::SharedMutex lock;
 
   // Finds the place that `path` stands for. In a partition that is mounted read-only, every intent
-  // but kLook fails: with the error that it would also cause elsewhere (-kNoEntry, for example), or
-  // else with -kReadOnly.
+  // but kLook fails. The result is the error that a writable partition would return too (-kNoEntry,
+  // for example), or else -kReadOnly.
   int32_t Find(const char* path, Intent intent, Place* place) const REQUIRES_SHARED(lock);
   // Returns whether an open file is in a partition that is mounted read-only.
   bool IsReadOnly(int descriptor) const REQUIRES_SHARED(lock);

@@ -42,7 +42,8 @@ class MemorySpace {
   // Returns the size of the whole space without its own records. Each allocation takes 8 bytes more
   // than its caller may use.
   size_t size() const;
-  // Returns how many bytes the callers may use at the moment.
+  // Returns how many bytes are allocated at the moment, without the 8 more that each allocation
+  // takes.
   size_t used() const;
   // Returns how many bytes are still free.
   size_t left() const;

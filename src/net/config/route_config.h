@@ -21,8 +21,8 @@ int32_t kroNetConfigAddMRoute(const KroNetInAddr* address);
 // Deletes the route that kroNetConfigAddMRoute has added.
 int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 
-// Replaces the default route. Most callers set it only once for each address, so if that fails,
-// this call keeps trying for 40 ms.
+// Replaces the default route. If that fails, this call keeps trying for 40 ms, because most callers
+// don't try again.
 //
 // Some providers have a gateway outside the console's subnet. It can be used only if `interface` is
 // the interface that leads to it.

@@ -37,9 +37,9 @@ int32_t kroNetConfigWlanBackgroundScanQuery(int32_t interface, void* buffer, uin
                                             const uint8_t** entries, int32_t* count);
 int32_t kroNetConfigWlanBackgroundScanStop(int32_t interface);
 
-// Looks for a network and joins it. The request has 192 bytes, followed by the information elements
-// that it announces, up to 1,024 bytes each. It is copied into `buffer`, where the answer then
-// replaces it: `result` is the description of the joined network.
+// Looks for a network and joins it. The request has 192 bytes, followed by up to two blocks of
+// information elements, each of up to 1,024 bytes. It is copied into `buffer`, where the answer
+// then replaces it: `result` is the description of the joined network.
 int32_t kroNetConfigWlanInfraScanJoin(int32_t interface, const void* request, void* buffer,
                                       uint32_t size, const uint8_t** result);
 int32_t kroNetConfigWlanInfraLeave(int32_t interface);

@@ -1,5 +1,5 @@
-// Sends the messages of one unit of the client on its interface. If a message can't be sent, this
-// isn't reported: the message is treated as lost.
+// Sends the DHCP client's messages on one interface. If a message can't be sent, this isn't
+// reported: the message is treated as lost.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@
 
 namespace net::dhcp {
 
-// The sockets that all units share (platform/net/packet_socket.h).
+// The sockets that the client uses for all its interfaces (platform/net/packet_socket.h).
 struct ClientSockets {
   Socket dhcp;
   Socket arp;

@@ -1,7 +1,7 @@
 // The DHCP client (RFC 2131). It obtains an address for an interface, sets it together with the
 // default route and the DNS servers, and keeps the lease alive. While no server answers, it keeps
-// asking, and in the meantime uses an address in 169.254.0.0/16 (auto-IP). For its times, see
-// net/README.md. Results: dhcp_error.h.
+// asking, and in the meantime uses an address in 169.254.0.0/16 (auto-IP). net/README.md says how
+// long each step takes. Results: dhcp_error.h.
 //
 // Each started interface has a unit of its own; one thread, "KroNetDhcp", serves them all.
 // `interface` is a name index (net/libnet/interface_name.h). All calls are safe from any thread.

@@ -1,5 +1,6 @@
-// The thread of the DHCP client, and that of the DHCP server. It runs its owner's timers, and calls
-// its owner when a socket has something to read. It holds its owner's lock, except while it waits.
+// The DHCP client and the DHCP server each have a dispatcher: a thread that runs their timers, and
+// calls them when a socket has something to read. The thread holds their lock, except while it
+// waits.
 #pragma once
 
 #include <pthread.h>

@@ -1,6 +1,6 @@
-// Makes and undoes the changes that a unit of the client needs in the system: the addresses of its
-// interface, the route for multicasts, the default route and the DNS servers. Results: those of
-// net/config. Only an address that can't be set counts as a failure.
+// Sets up one interface for the DHCP client, and undoes that again: its addresses, the route for
+// multicasts, the default route and the DNS servers. Results: those of net/config. Only an address
+// that can't be set or removed counts as a failure.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ class InterfaceSetup {
       : interface_(interface), parameters_(parameters) {}
 
   // Removes all addresses of the interface, the default route and the DNS servers. If the addresses
-  // can't be removed, the others are kept too.
+  // can't be removed, the default route and the DNS servers stay too.
   int32_t Clear();
 
   // Replaces all addresses of the interface with the lease's address, and sets the router and DNS

@@ -23,7 +23,7 @@ namespace net::dhcp {
 constexpr KroNetInAddr ipadr_any = 0;
 constexpr KroNetInAddr ipadr_broad = Ipv4(255, 255, 255, 255);
 
-// Has room for one datagram. A longer one is cut off.
+// Has room for a datagram, or for the first 2,048 bytes of a longer one.
 using ReceiveBuffer = std::array<uint8_t, 2048>;
 
 enum class Operation : uint8_t { kRequest = 1, kReply = 2 };
@@ -86,8 +86,8 @@ struct LeaseTimes {
 };
 
 struct Message {
-  // Returns true if the client has asked for this option. A client that sends no list of options,
-  // or one of more than four, wants all of them.
+  // Returns true if the client has asked for this option. If it has sent no list of options, or a
+  // list of more than four, this is true for every option.
   bool Wants(Option option) const;
 
   Header header;

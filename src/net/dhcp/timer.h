@@ -34,8 +34,8 @@ class TimerList {
   Armed armed_;
 };
 
-// Runs an action once, after a delay. The destructor cancels it. Arming a timer needs no memory
-// from elsewhere, so it can't fail.
+// Runs an action once, after a delay. The destructor cancels it. Arming a timer allocates no
+// memory, so it can't fail.
 class Timer {
  public:
   explicit Timer(TimerList& list) : list_(list) {}

@@ -57,7 +57,7 @@ class Unit {
 
   // Handles a DHCP message that the interface has received.
   void dhcp_recv(const Message& message);
-  // Handles an ARP packet that the interface has received: `sender` has the address that it claims.
+  // Handles an ARP packet that the interface has received from `sender`.
   void arp_recv(const ArpSender& sender);
 
   int32_t kernel_index() const { return sender_.interface().kernel_index; }

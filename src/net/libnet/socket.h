@@ -30,7 +30,8 @@ constexpr int32_t KRO_NET_SOCKINFO_STATE_ESTABLISHED = 6;
 int32_t kroNetSocket(const char* name, int32_t family, int32_t type, int32_t protocol);
 int32_t kroNetSocketClose(int32_t socket);
 // Ends all calls that wait for the socket right now: they return net::kAborted. The socket stays
-// usable. Returns net::kNothingToAbort if no call was waiting. `flags` is ignored.
+// usable. Returns net::kNothingToAbort if no call was waiting and no epoll set has the socket.
+// `flags` is ignored.
 int32_t kroNetSocketAbort(int32_t socket, int32_t flags);
 
 int32_t kroNetBind(int32_t socket, const KroNetSockaddr* address, uint32_t length);

@@ -122,7 +122,7 @@ int32_t kroNetCtlDisconnectHul();
 
 // Gives the state: a KroNetCtlState.
 int32_t kroNetCtlGetStateHul(int32_t* state);
-// Gives the state, like kroNetCtlGetStateHul, for callers outside this system.
+// Gives the state, like kroNetCtlGetStateHul. Games may call this one too.
 int32_t kroNetCtlGetState(int32_t* state);
 
 // Answers a question about the connection. `code` is a KroNetCtlInfoCode. `info` is a

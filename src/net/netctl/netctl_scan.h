@@ -37,8 +37,8 @@ struct KroNetCtlScanParam {
   uint8_t reserved[16];
 };
 
-// A network that a scan has found. Times are microseconds of the monotonic clock; both fields have
-// the time at which the scan ended.
+// A network that a scan has found. `scan_time` and `accumulated_time` are both the time at which
+// the scan ended, in microseconds of the monotonic clock.
 struct KroNetCtlScanInfo {
   uint8_t reserved0[8];
   uint64_t scan_time;

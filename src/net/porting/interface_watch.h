@@ -32,8 +32,8 @@ class InterfaceWatch {
   void PutBack(int32_t interface, uint64_t events);
   // Forgets all events that have come in so far.
   void Discard();
-  // Returns true if something has happened that Collect or its caller may not have been able to
-  // read. No other event would report it, so the caller should collect again after a while.
+  // Returns true if the caller should collect again after a while: there was an event, but reading
+  // what has changed may have failed, and no further event would report it.
   bool wants_second_look() const { return wants_second_look_; }
 
   // Brings the interface up, and returns when it has reported that it is up. Returns the error that

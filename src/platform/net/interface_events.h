@@ -32,8 +32,8 @@ constexpr int32_t kAllInterfaces = -1;
 // Collects the events of one interface for one receiver. Every receiver gets all of them, even if
 // several watch the same interface. Only one thread at a time may use this object.
 //
-// An interface has a link while it is up and its cable or access point answers. A receiver gets a
-// link event when that has changed since its last link event, or since Watch.
+// An interface has a link while it is up and the other end of its connection is up too. A receiver
+// gets a link event when that has changed since its last link event, or since Watch.
 class InterfaceEvents {
  public:
   InterfaceEvents() = default;

@@ -35,7 +35,7 @@ struct PppoeStatus {
   };
   // Why the connection ended.
   enum Link : int32_t {
-    kNoFailure = 0,  // on request, before there was a session, or for a reason not listed here
+    kNoFailure = 0,  // it ended on request or before there was a session, or for another reason
     kNoAgreement = 2,
     kLoginRefused = 3,
     kLost = 4,

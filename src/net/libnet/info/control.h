@@ -7,8 +7,8 @@
 #include "platform/net/network_control.h"
 
 // Sends the kernel a command (platform/net/network_control.h) about one interface, with the
-// command's record. The interface is given either by its name index, and `kernel_index` is 0, or by
-// the kernel's index, and `interface` is -1.
+// command's record. Either `interface` is the interface's name index and `kernel_index` is 0, or
+// `interface` is -1 and `kernel_index` is the kernel's index.
 int32_t kroNetControl(int32_t interface, int32_t kernel_index, uint32_t command, void* data,
                       uint32_t size);
 

@@ -13,7 +13,8 @@ namespace net::dns {
 struct Patience {
   // Makes the patience from the arguments of kroNetResolverStartNtoa. Returns nothing if they
   // aren't allowed: `timeout` is 0 or at least a second, and `retries` isn't negative. A time-out
-  // of less than two seconds is raised to two, and uses up one of several retries.
+  // of less than two seconds is raised to two seconds. The lookup then makes one retry fewer, but
+  // at least one.
   static std::optional<Patience> Of(int32_t timeout, int32_t retries);
 
   // Returns how long each server has to answer. In the first round, which is 0, that is

@@ -17,9 +17,9 @@ enum KroNetResolverFlag : int32_t {
   KRO_NET_RESOLVER_START_NTOA_DISABLE_IPADDRESS = 0x10000,
 };
 enum KroNetResolverAbortFlag : int32_t {
-  // The abort also ends the next kroNetResolverStartNtoa, unless it has ended a blocking lookup.
+  // The abort also ends the next kroNetResolverStartNtoa, unless a blocking lookup was running.
   KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION = 0x1,
-  // The abort also ends the next kroNetResolverStartAton, unless it has ended a blocking lookup.
+  // The abort also ends the next kroNetResolverStartAton, unless a blocking lookup was running.
   KRO_NET_RESOLVER_ABORT_FLAG_ATON_PRESERVATION = 0x2,
 };
 
