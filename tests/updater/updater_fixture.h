@@ -15,7 +15,7 @@
 #include "system/power_control/power_control.h"
 #include "updater/documents.h"
 
-// Starts them for a console of the region "us" that makes its checks daily.
+// Starts them for a console of the region "us" that runs its checks daily.
 inline void StartLowerFloors(const TestDevice& device, SettingChanges changes = {}) {
   changes.insert({{"ProductCode", "0x184"}, {"UpdateTimer", std::nullopt}});
   MakeSampleDevice(device, changes);

@@ -17,8 +17,8 @@ class Cancellation {
   void Cancel() { handle_.Cancel(kCheckCanceled); }
   bool IsCanceled() const { return handle_.IsCanceled(); }
 
-  // Runs `work()` and returns its result, or kCheckCanceled if it was cancelled before its end. A
-  // cancel calls `abort()`, which must make `work()` return, even if it has not begun yet.
+  // Runs `work()` and returns its result, or kCheckCanceled if Cancel was called before its end.
+  // Cancel calls `abort()`, which must make `work()` return, even if `work()` has not begun yet.
   int32_t Run(auto work, auto abort) { return yn::CallCancelable(&handle_, abort, work); }
 
  private:

@@ -1,4 +1,4 @@
-// The handle with which a caller makes its checks, one at a time. Other threads may only cancel it.
+// The handle with which a caller runs its checks, one at a time. Other threads may only cancel it.
 #pragma once
 
 #include <optional>

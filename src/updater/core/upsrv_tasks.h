@@ -46,16 +46,16 @@ struct KroUpsrvInternalVogInfo {
 int32_t kroUpsrvUpdateCreateUpdateTaskInt(int32_t* task_id);
 int32_t kroUpsrvUpdateStartUpdateTaskInt(int32_t task_id);
 int32_t kroUpsrvUpdateDestroyUpdateTaskInt(int32_t task_id);
-// Lets a task continue that is in the phase "waiting for update". Despite its name, it sets no
-// mode.
+// Lets a task in the phase "waiting for update" continue. Despite its name, it sets no mode.
 int32_t kroUpsrvUpdateSetUpdateModeInt(int32_t task_id);
 
 int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info);
 // Describes a task. If the task has failed, the function writes only its state and returns its
 // error code.
 int32_t kroUpsrvUpdateGetUpdateTaskInfoInt(int32_t task_id, KroUpsrvUpdateTaskInfo* info);
-// Gives the progress of a task in the phase `state`, which must be "downloading" or "image
-// writing". Returns kBadParameter if `progress` is null.
+// Gives a task's progress in the phase "downloading". For "image writing" it returns 0, but writes
+// nothing, and for any other phase it returns kBadArgument. If `progress` is null, it returns
+// kBadParameter.
 int32_t kroUpsrvUpdateGetDownloadProgressInt(int32_t task_id, KroUpsrvUpdateTaskState state,
                                              KroUpsrvUpdateProgressParams* progress);
 // Gives the address of the page that describes what is new in the update. If it fills the whole
@@ -74,15 +74,16 @@ int32_t kroUpsrvUpdateGetEulaStrInt(int32_t task_id, uint64_t size, char* buffer
 
 // Asks for an update to at least `version`.
 //
-// If the current task downloads that from the network, `*found` becomes its version. From then on a
-// system check for an available update finds one without fetching the update list.
+// If the current task downloads such an update from the network, `*found` becomes the update's
+// version. From then on, a system check with KRO_UPSRV_FORCE_LEVEL_AVAILABLE reports an update
+// without fetching the update list.
 //
-// Otherwise the current task is cancelled. Then, for a download from the network, the function
-// makes a system check and returns its result code; for other types it returns kNotSupported.
+// Otherwise the current task is cancelled. Then, for a download from the network, the function runs
+// a system check and returns its result code; for other types it returns kNotSupported.
 int32_t kroUpsrvUpdateDoUpdate(KroUpsrvUpdateDownloadType type, uint32_t version, int32_t* found);
-// Cancels the current task and has the main system register the package instead, unless the
-// transfer engine holds one that is as new. `*held` becomes the id of the engine's task, or -1 if
-// it holds none.
+// Cancels the current task. Then, unless the transfer engine already holds a package that is as
+// new, boots the main processor, so that the main system registers this one. `*held` becomes the id
+// of the engine's task, or -1 if it holds none.
 int32_t kroUpsrvUpdateDoLocalUpdateInt(const KroUpsrvInternalVogInfo* package, int32_t* held);
 // If the current task comes from USB storage, `label` gets the first four bytes of its title.
 // Otherwise the task is cancelled, and the function returns kNoUsbStorage. Returns kBadParameter if

@@ -118,7 +118,7 @@ struct KroUpsrvUpdateCheckCallbackEvent {
   KroRtcTick nextCheckTime;
 };
 
-// Receives an event. It runs on the thread that has made the check, while no lock is held. If
-// several threads make checks, it may run on several threads at the same time.
+// Receives an event. It is called on the thread that runs the check, while no lock is held. If
+// several threads run checks, it may be called on several threads at the same time.
 using KroUpsrvUpdateCheckCallback = void (*)(const KroUpsrvUpdateCheckCallbackEvent* event,
                                              void* argument);

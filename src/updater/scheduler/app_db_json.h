@@ -36,7 +36,7 @@ class AppDbJson {
   const AppInfo* GetAppInfo(std::string_view title_id) const;
 
   // Writes the titles of the last three months to a file in the same format. Missing folders are
-  // made. Nothing in this process calls it, because only the main system writes such a file.
+  // created. Nothing in this process calls it, because only the main system writes such a file.
   int32_t Save(const std::string& path) const;
 
  private:

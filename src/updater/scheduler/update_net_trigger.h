@@ -1,5 +1,5 @@
-// Makes a round of checks on a thread of its own when somebody asks for it. Nothing in this process
-// asks, so its thread only waits: no check is made at the start or when the network comes up.
+// Runs a round of checks on a thread of its own when somebody asks for it. Nothing in this process
+// asks, so its thread only waits: no check runs at the start or when the network comes up.
 #pragma once
 
 #include <cstdint>
@@ -19,14 +19,14 @@ class UpdateNetTrigger {
 
   // Starts the thread.
   int32_t Initialize();
-  // Cancels a round that is being made, and ends the thread.
+  // Cancels a round that is running, and ends the thread.
   void Finalize();
 
-  // Asks for a round. It does nothing while a round waits or is being made. The first round always
-  // has the type kFirst, whatever `type` is. Any thread may call it.
+  // Asks for a round. Does nothing if a round has already been asked for and has not ended. The
+  // first round always has the type kFirst, whatever `type` is. Any thread may call it.
   void RequestCheck(UpdateCheckTriggerType type);
-  // Asks for a round when the console has got an address. It has the form of a callback for network
-  // control, whose argument must be the trigger.
+  // A callback for network control, registered with the trigger as its argument. Asks for a round
+  // when the console has got an address.
   static void NetctlCallback(int32_t, int32_t new_state, int32_t, int32_t, int32_t, void* trigger);
 
  private:

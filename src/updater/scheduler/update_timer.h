@@ -1,4 +1,4 @@
-// Makes a round of checks every day, at a random moment between 04:00 and 06:00 local time. It
+// Runs a round of checks every day, at a random moment between 04:00 and 06:00 local time. It
 // announces that moment as an event.
 //
 // The setting UpdateTimer changes this for tests: if it is a positive number of seconds other than
@@ -18,7 +18,7 @@
 namespace kro::Updater::Scheduler {
 
 // Chooses the moment of the next check between 04:00 and 06:00: today, or tomorrow if it is already
-// past 06:00 or today's check was made. `draw` is a random number, which decides how far into the
+// past 06:00 or today's check has run. `draw` is a random number, which decides how far into the
 // remaining time the moment lies (0: at its beginning). All times are local.
 KroRtcTick ChooseMoment(KroRtcTick now, KroRtcTick last_check, uint32_t draw);
 
@@ -32,7 +32,7 @@ class UpdateTimer {
   int32_t Initialize();
   // Lets the thread begin. This is called when there is a listener for its first announcement.
   void Release();
-  // Cancels a round that is being made, and ends the thread.
+  // Cancels a round that is running, and ends the thread.
   void Finalize();
 
   // Returns the moment of the next check in local time, or 0 if none is chosen.

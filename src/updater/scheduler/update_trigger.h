@@ -1,4 +1,4 @@
-// The round of checks that the updater makes on its own: first for the system software, then for
+// The round of checks that the updater runs on its own: first for the system software, then for
 // the patches of each title that was played in the last three months.
 #pragma once
 
@@ -11,7 +11,7 @@
 
 namespace kro::Updater::Scheduler {
 
-// The functions that make the checks. They are passed in, because they belong to the core, and this
+// The functions that run the checks. They are passed in, because they belong to the core, and this
 // folder can't include its headers.
 struct CheckCalls {
   std::function<int32_t(UpsrvUpdateChecker&, const KroUpsrvUpdateCheckParam&,
@@ -30,12 +30,12 @@ class UpdateTrigger {
  public:
   explicit UpdateTrigger(CheckCalls calls) : calls_(std::move(calls)) {}
 
-  // Makes a round, and holds the disk until it is over. Each check reports its result or failure as
+  // Runs a round, and holds the disk until it is over. Each check reports its result or failure as
   // an event, and after a failure the next check is still made. Only one thread at a time may call
   // it.
   void CheckUpdate(UpdateCheckTriggerType type);
 
-  // Ends the round that is being made. All later rounds end at once. Any thread may call it.
+  // Ends the round that is running. All later rounds end at once. Any thread may call it.
   void CancelCheck() { handle_.cancellation.Cancel(); }
 
  private:

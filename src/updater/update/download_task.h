@@ -16,7 +16,7 @@ struct DownloadItem {
   std::string save_path;
   uint64_t size = 0;
   uint32_t sdk_version = 0;  // the version that a package of system software installs
-  uint32_t version = 0;
+  uint32_t version = 0;      // only passed on from and to the transfer engine
 
   bool operator==(const DownloadItem&) const = default;
 };
@@ -44,22 +44,23 @@ class DownloadTask {
   std::string current_patch_version;   // only for a patch
   std::string download_patch_version;  // only for a patch
 
+  // ---- Nothing in this process calls these functions. They are in engine_records.cc
+
   // Fills the record with which the main system hands a download of system software to the transfer
   // engine. The record points into this task and into `items`, whose earlier contents are replaced.
-  // Returns kBadParameter for a patch. Nothing in this process calls it (engine_records.cc).
+  // Returns kBadParameter for a patch.
   int32_t Get(KroDrebDownloadVogParam* record, std::vector<KroDrebDownloadItemParam>* items) const;
   // Fills the record with which the main system hands a patch to the transfer engine. The record
   // points into this task and into `items`, whose earlier contents are replaced. Returns
-  // kBadParameter unless this is a patch. Nothing in this process calls it (engine_records.cc).
+  // kBadParameter unless this is a patch.
   int32_t Get(KroDrebDownloadPatchParam* record,
               std::vector<KroDrebDownloadItemParam>* items) const;
 
-  // Compares everything but the engine's id. Nothing in this process calls it (engine_records.cc).
+  // Compares everything but the engine's id.
   bool operator==(const DownloadTask& other) const;
   // Returns whether this is an older version than `other`: an older patch, or system software with
   // at least one older item. For tasks with several items, `a < b` and `b < a` can therefore both
   // be true. Returns false unless both are of the same sub type and have the same number of items.
-  // Nothing in this process calls it (engine_records.cc).
   bool operator<(const DownloadTask& other) const;
   bool operator>(const DownloadTask& other) const { return other < *this; }
 

@@ -5,7 +5,7 @@
 // through their phases. In this process a task stays in the phase in which it was found at the
 // start, until it is cancelled.
 //
-// Any thread may call a task.
+// Any thread may use a task.
 #pragma once
 
 #include <array>
@@ -76,12 +76,12 @@ class Task {
   // Gives the progress of the given phase. Writes nothing for "image writing".
   int32_t GetProgress(TaskPhase phase, KroUpsrvUpdateProgressParams* progress) const;
 
+  // ---- Nothing in this process calls these functions. They are in task_phases.cc
+
   // Changes to the next phase or to "fatal error". Returns kBadArgument for any other phase.
-  // Nothing in this process calls it (task_phases.cc).
   int32_t ChangePhase(TaskPhase next);
   // Does the work of a phase; in some phases, that means waiting until the phase is over. Returns
-  // kCanceled if the task is cancelled, and kRefused for an unknown phase. Nothing in this process
-  // calls it (task_phases.cc).
+  // kCanceled if the task is cancelled, and kRefused for an unknown phase.
   int32_t Process(TaskPhase phase);
 
  private:

@@ -1,4 +1,4 @@
-// A user's access token, for the time of one request.
+// Holds a copy of a user's access token for one request.
 #pragma once
 
 #include <cstdint>

@@ -3,8 +3,9 @@
 //
 // For a user without an account id, the functions with a result code return
 // KRO_YN_MANAGER_ERROR_NO_ACCOUNT. For a user without a refresh token, those for tokens and the
-// ticket return KRO_YN_MANAGER_ERROR_SIGNED_OUT. The first refresh token can therefore only come
-// from the user's file. The comments below omit the prefix KRO_YN_MANAGER_ERROR_.
+// ticket return KRO_YN_MANAGER_ERROR_SIGNED_OUT. This includes SetRefreshToken, which only replaces
+// a token: the first one always comes from the user's file. The comments below omit the prefix
+// KRO_YN_MANAGER_ERROR_.
 #pragma once
 
 #include <cstdint>

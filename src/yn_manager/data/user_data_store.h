@@ -42,8 +42,8 @@ class UserDataStore {
   // Reads token.dat, with the same checks and results as LoadAccountData.
   int32_t LoadRefreshTokenData(KroYnAccessToken& token, KroYnManagerYnEnv& environment) const;
 
-  // Reads token.dat, as if to change it, but writes nothing: this process only reads the user's
-  // files.
+  // Stores nothing, because this process can't write the user's files. It only reads token.dat, and
+  // ignores the contents.
   void StoreRefreshTokenData() const;
 
  private:

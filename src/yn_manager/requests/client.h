@@ -10,7 +10,7 @@
 
 namespace KroYnManager {
 
-// The address to which the server sends the codes that the console asks for itself.
+// The address to which the server redirects when the console needs a code for its own use.
 inline constexpr char kConsoleRedirectUri[] = "merun://local/hul";
 
 inline constexpr KroYnClientId kSystemClientId = {"00000000-0000-0000-0000-000000000000", {}};

@@ -5,9 +5,9 @@
 //                 -> its getter (result_getters.h) -> DeleteRequest, or ClearUsedFlag for another
 //
 // Any thread may make any call, even while an operation runs on the request. If there is no request
-// with the id, calls return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT. Before the start and after the
-// end, they return the same, except for operations and the calls that create or delete a request,
-// which return KRO_YN_MANAGER_ERROR_NOT_INITIALIZED.
+// with the id, calls return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT. Before kroYnManagerCoreInit and
+// after kroYnManagerCoreTerm, operations and the calls that create or delete a request return
+// KRO_YN_MANAGER_ERROR_NOT_INITIALIZED instead.
 #pragma once
 
 #include <cstdint>

@@ -24,19 +24,19 @@ int32_t kroYnManagerCoreUpdateTicket(int32_t request_id, const KroYnAccessToken*
 int32_t kroYnManagerCoreUpdateAccessTokenAndTicket(int32_t request_id,
                                                    const KroYnAccessToken* refresh_token);
 
-// ---- Operations that may also run on a login request, any number of times, and then fill its
-// result
+// ---- Operations that may also run on a login request, any number of times. They then store what
+// they get in its result
 
-// Gets an SSO token for a password, a code for that, tokens for the code, and the account, as the
-// system's client. `session` is not read.
+// Exchanges the password for an SSO token, that token for a code, and the code for tokens, as the
+// system's client. Then gets the account. `session` is not read.
 int32_t kroYnManagerCoreBind(int32_t request_id, const KroYnBindingSessionId* session,
                              const KroYnLoginId* login_id, const KroYnPassword* password,
                              uint64_t* account_id);
 // Does what kroYnManagerCoreBind does, and then gets a refresh token for the coprocessor.
 int32_t kroYnManagerCoreValidateCredential(int32_t request_id, const KroYnLoginId* login_id,
                                            const KroYnPassword* password, uint64_t* account_id);
-// Does what kroYnManagerCoreBind does after it has the SSO token, and then gets a refresh token for
-// the coprocessor if one is wanted.
+// Does what kroYnManagerCoreBind does, but already has the SSO token. If `with_refresh_token` is
+// true, it then gets a refresh token for the coprocessor.
 int32_t kroYnManagerCoreCheckSignin(int32_t request_id, const KroYnSsoToken* sso_token,
                                     bool with_refresh_token);
 // Gets a code, which only the getter gives: `unused` isn't written, but must not be null. `scope`

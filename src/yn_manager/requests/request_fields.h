@@ -24,7 +24,8 @@ int32_t _kroYnManagerRequestSetHttpCtxId(int32_t request_id, int32_t http_contex
 int32_t _kroYnManagerRequestSetLocalUserId(int32_t request_id, int32_t user_id);
 int32_t _kroYnManagerRequestGetLocalUserId(int32_t request_id, int32_t* user_id);
 
-// Aborts the request, and marks it as cancelled.
+// Aborts the request. The only difference from kroYnManagerCoreAbortRequest is that
+// _kroYnManagerRequestIsCanceled then gives 1.
 int32_t _kroYnManagerRequestCancel(int32_t request_id);
 int32_t _kroYnManagerRequestIsAborted(int32_t request_id, int32_t* aborted);
 int32_t _kroYnManagerRequestIsCanceled(int32_t request_id, int32_t* canceled);

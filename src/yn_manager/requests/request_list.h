@@ -1,6 +1,6 @@
 // The requests by their ids. One lock guards the list and everything in its requests. Nothing waits
-// while it holds this lock, and a request that has been looked up can't be deleted before it is
-// used.
+// while it holds this lock. The lock is held from when a request is looked up until it has been
+// used, so the request can't be deleted in between.
 #pragma once
 
 #include <cstdint>

@@ -2,8 +2,8 @@
 // first. A caller gets an item by its C++ type:
 //
 //   auto result = KroYnManager::NewResult<KroYnManagerCoreResultUpdateAccessToken>();
-//   result->Get<KroYnManager::Grant>() = cached;  // this type has one
-//   any_result.CopyTo(grant);                     // if it has one, and the pointer is not null
+//   result->Get<KroYnManager::Grant>() = cached;  // this type of result has a Grant
+//   any_result.CopyTo(grant);  // copies the Grant if the result has one and `grant` isn't null
 //
 // A result has no lock. Only its creator uses it until it is attached to a request, and then the
 // request list's lock guards it.

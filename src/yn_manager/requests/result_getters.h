@@ -14,8 +14,8 @@
 
 namespace KroYnManager {
 
-// For getters that read a result of any type. Login requests need them: they have one result, which
-// several operations fill.
+// For getters that accept a result of any type, because they may read a login request. All
+// operations on a login request store what they get in the same result.
 constexpr KroYnManagerCoreResultType kAnyResult = {};
 
 // Does what all getters have in common. `type` is the type of result that the getter reads. If the

@@ -39,7 +39,7 @@ int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t requ
 // error.
 int32_t ReadGrant(int32_t request_id, Grant& grant);
 
-// Reads the ticket, whether or not its exchange has brought tokens too.
+// Reads the ticket that an operation has got, either alone or together with tokens.
 int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket);
 
 // Signs the user in with an account that a server has confirmed. Always fails on this processor:

@@ -1,6 +1,4 @@
-// Signing in. Users sign in on the main processor, so nothing in this process calls these
-// functions. The one exception is kroYnManagerHulValidateQrCodeSession, which needs
-// BeginValidateQrCodeSession.
+// Signing in. Users sign in on the main processor, so these functions never run in this process.
 //
 // The coprocessor can talk to the servers, but it can't store a single-sign-on token or a new
 // account (user_data_store.h). Every call that would have to store one therefore fails with

@@ -1,4 +1,4 @@
-// The operations for a user that may need a server.
+// Operations on behalf of a user. They may have to ask a server.
 //
 // If a Begin returns 0, the operation's callback is called exactly once: on a worker, or before the
 // Begin returns if the cache has the answer. If the Begin fails, the callback is never called.

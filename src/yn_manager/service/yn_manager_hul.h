@@ -159,6 +159,8 @@ int32_t kroYnManagerHulDeleteRequest(int32_t request_id);
 int32_t kroYnManagerHulAbortRequest(int32_t request_id);
 // Gives the error that the server reported in the last call.
 int32_t kroYnManagerHulGetServerError(int32_t request_id, KroYnManagerServerError* error);
+// Deletes the last call's result. Callers don't need this, because every blocking call does it
+// first.
 int32_t kroYnManagerHulClearUsedFlag(int32_t request_id);
 // Sets the time-outs in microseconds. 0 means the HTTP client's own.
 int32_t kroYnManagerHulSetTimeout(int32_t request_id, int32_t resolve_retries,

@@ -40,12 +40,12 @@ struct KroGameUpdateHandleInternal {
   GameUpdateContext* context;  // null after a failed init and after term
 };
 
-// Prepares the check and sends nothing yet. Returns KRO_GAME_UPDATE_ERROR_ARGUMENT for a wrong
+// Prepares the check, but sends nothing yet. Returns KRO_GAME_UPDATE_ERROR_ARGUMENT for a wrong
 // parameter, and also if device.conf has no "patch_host" or "patch_address_key".
 int32_t kroGameUpdateInitInternal(const KroGameUpdateInitParamInternal* param,
                                   KroGameUpdateHandleInternal* handle);
-// Makes the check. It writes `result` only if it succeeds. After the check a second run does
-// nothing and returns 0.
+// Runs the check. It writes `result` only if it succeeds. After the check a second run does nothing
+// and returns 0.
 int32_t kroGameUpdateRunInternal(KroGameUpdateHandleInternal* handle,
                                  KroGameUpdateResultInternal* result);
 // Gives one of the packages that the run has found. Index 0 is the lowest of the newer versions.

@@ -35,18 +35,18 @@ class PatchCheckCache {
 
   // Starts the cache's two threads.
   int32_t Initialize();
-  // Cancels the check that the cache's own thread is making, and ends both threads.
+  // Cancels the check that the cache's own thread is running, and ends both threads.
   void Finalize();
 
-  // Makes a check on the caller's thread. The result's `resultCode` says whether it has succeeded.
+  // Runs a check on the caller's thread. The result's `resultCode` says whether it has succeeded.
   void Check(PatchChecker& checker, const Param& param, Result* result);
   // Leaves a check to the cache's own thread. Does nothing if the title is already waiting. Returns
   // kTooManyRequests if 64 titles are waiting.
   int32_t RequestCheck(const Param& param);
 
-  // Gives the title's last result, however old. Its status is computed again for the version that
-  // is installed now. Returns kNotCached if the title was never checked, and kBadArgument if
-  // `appVersion` has no final NUL.
+  // Gives the title's last result, however old. If the title has been brought up to date since
+  // then, the status says that there is no patch. Returns kNotCached if there is no result, and
+  // kBadArgument if `appVersion` has no final NUL.
   int32_t Get(const Param& param, Result* result) const;
   // Forgets the title's result.
   void Clear(std::string_view title_id);

@@ -17,13 +17,13 @@ class PatchChecker {
   PatchChecker(const PatchChecker&) = delete;
   PatchChecker& operator=(const PatchChecker&) = delete;
 
-  // Makes the check. Call this only once. After a failure `result` is all zero.
+  // Runs the check. Call this only once. After a failure `result` is all zero.
   int32_t Check(const KroUpsrvUpdateCheckGameUpdateParam& param,
                 KroUpsrvUpdateCheckGameUpdateResult* result);
 
-  // Gives a package that the check has found. Returns kNoResultYet unless the check has succeeded,
-  // kCheckCanceled if it was cancelled, and kBadCheckArgument if there is no package with that
-  // index.
+  // Gives a package that the check has found. Returns kCheckCanceled if `cancellation` is
+  // cancelled, kNoResultYet if the check has not succeeded, and kBadCheckArgument if there is no
+  // package with that index.
   int32_t GetPackageInfo(int32_t index, KroGameUpdatePkgInfo* info);
 
   Cancellation& cancellation() const { return cancellation_; }

@@ -16,7 +16,7 @@ namespace kro::Updater::Checker {
 
 class VersionRequest {
  public:
-  // Makes the request and sends nothing yet.
+  // Prepares the request, but sends nothing yet.
   int32_t Prepare(std::string_view title_id);
   // Sends the request and lets `file` read the answer. If the server has no version file for the
   // title, the call succeeds and `has_file` is false. An empty version file lists no patches.

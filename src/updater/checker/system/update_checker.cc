@@ -14,7 +14,7 @@ namespace kro::Updater::Checker {
 namespace {
 
 // Real lists are far smaller. Without a limit, a server that sends without end could keep the next
-// check from ever being made.
+// check from ever beginning.
 constexpr uint64_t kLongestList = 4 << 20;
 constexpr int kMostProbes = 8;
 

@@ -33,8 +33,8 @@ struct RecoveryVog : Vog {
   std::string system_ex_label;
 };
 
-// The versions that a console must have. System software that is older than one of them must be
-// updated; a version of 0 requires nothing.
+// The lowest versions that a console may have, by level (KroUpsrvUpdateCheckForceLevel in
+// events/records.h). A console with a lower one must be updated.
 struct ForceUpdate {
   struct TitleRequiredVersion {
     std::string id;

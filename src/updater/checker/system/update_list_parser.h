@@ -1,5 +1,5 @@
-// Reads the update list piece by piece as it arrives. The list names the newest packages of the
-// system software for each region, and the versions that must be updated:
+// Reads the update list piece by piece as it arrives. For each region, the list names the newest
+// packages of the system software, and the lowest versions that a console may have:
 //
 //   update_data_list
 //     region id                  only the first with the console's id is read
@@ -33,8 +33,9 @@
 
 namespace kro::Updater::Checker {
 
-// Returns a version as a number: 0x05050000 for "05.050.000", and 0x05500000 for "5.5.0". It reads
-// the first ten characters, and returns nothing if one is neither a digit nor one of the two dots.
+// Returns a version as a number: 0x05050000 for "05.050.000". If the second or third part is
+// shorter, zeros are added at its end, so "5.5.0" means "05.500.000". Reads the first ten
+// characters, and returns nothing if one is neither a digit nor one of the two dots.
 std::optional<uint32_t> ConvertSystemVersion(std::string_view text);
 
 // Reads one list.

@@ -80,7 +80,7 @@ class UserContext {
   void TemporarySignout();
   // Signs the user out if that is what the failure of a command means.
   void SignoutIfRefused(int32_t outcome);
-  // Returns when to sign in again a user whom the service has refused temporarily, or kNever.
+  // Returns when a temporarily refused user should be signed in again, or kNever for other users.
   platform::Deadline next_signin() const {
     return temporarily_signed_out() ? signin_retry_.due() : platform::kNever;
   }

@@ -1,7 +1,7 @@
 // The five threads on which the manager talks to the servers. Worker 0 takes the commands that
-// belong to no user. While a user has unfinished commands, all new ones go to the same one of the
-// other four workers. They therefore run in order, and each finds in the cache what the previous
-// one has fetched.
+// belong to no user, and the other four take those of the users. All unfinished commands of a user
+// are on the same worker. They therefore run in order, and each finds in the cache what the
+// previous one has fetched.
 //
 // The manager's start and end call Start and Stop. All other calls are safe from any thread.
 #pragma once
