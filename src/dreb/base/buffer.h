@@ -33,8 +33,7 @@ class OruBuffer {
   int32_t append(const void* data, size_t size) { return replaceFrom(size_, data, size); }
   // The values of added bytes are undefined.
   int32_t resize(uint64_t size);
-  // Replaces the buffer's bytes with a formatted text, as printf makes it. The terminator is one of
-  // its bytes.
+  // Formats a text as printf does, and replaces the buffer's bytes with it and its terminator.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
   // The same as `format`, for a function that itself takes "...".
   int32_t vformat(const char* format, va_list arguments);
@@ -57,7 +56,7 @@ class OruBuffer {
   const uint8_t* end() const { return begin_ + size_; }
   size_t size() const { return size_; }
   bool empty() const { return size_ == 0; }
-  // The text that `format` has made.
+  // The text that `format` has written.
   const char* c_str() const { return reinterpret_cast<const char*>(begin_); }
 
  private:

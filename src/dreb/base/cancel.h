@@ -1,8 +1,8 @@
 // The token through which a long operation is cancelled from another thread.
 //
-// The operation checks IsCanceled between its steps, and ends with kCanceled if it is true. While
-// it blocks in another library, it attaches a callback that makes that library return. A derived
-// class has the flag itself. It sets the flag first, and then calls Cancel.
+// The operation checks IsCanceled between its steps, and ends with kCanceled if that is true.
+// Before it blocks in another library, it attaches a callback that makes that library return. The
+// flag that IsCanceled returns is in a derived class, which sets it before it calls Cancel.
 #pragma once
 
 #include "base/mutex.h"

@@ -17,11 +17,11 @@ struct OruTimeval {
 
 class OruUT {
  public:
-  // Does nothing: this processor is ready from its start.
+  // Does nothing: this processor is ready as soon as it starts.
   static void setSystemReady() {}
-  // Always returns true: this processor is ready from its start.
+  // Always returns true: this processor is ready as soon as it starts.
   static bool isSystemReady() { return true; }
-  // Returns at once: this processor is ready from its start.
+  // Returns at once: this processor is ready as soon as it starts.
   static void waitForSystemReady(const OruCancel*) {}
 
   // Asks the engine's loops to end.
@@ -44,7 +44,7 @@ class OruUT {
   static int32_t getSystemLanguage();
   // Returns the name of the online environment, or an empty text if the setting can't be read.
   static orustring getYnEnv();
-  // Returns whether a setting makes package downloads use the manifest in another folder
+  // Returns the setting that makes package downloads use a manifest from another folder
   // (OruYnDebugUT::fakeFinalizedPackageManifest).
   static bool isFakeFinalized();
   // Returns the mode of the disc copy, or 0 if the setting can't be read.

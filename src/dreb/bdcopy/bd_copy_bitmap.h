@@ -1,10 +1,12 @@
 // A file that shows which blocks of a package were copied from its disc. The disc copy sets the
-// bits in the file. The transfer engine only creates and reads it, and the core process never does.
+// bits in the file. The transfer engine only creates and reads it; the core process does neither.
 //
 // The file has the header and the bits of dreb/fennox/bitmap.h, but no digest and no backup. Its
 // header has three more 32-bit numbers:
 //
-//   0xB0  1      0xB8  where in the file the bits of the copy range begin      0xBC  its size
+//   0xB0  1
+//   0xB8  where in the file the bits of the range to copy begin
+//   0xBC  the length of that range, in bytes of the package
 #pragma once
 
 #include <cstdint>

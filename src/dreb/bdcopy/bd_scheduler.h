@@ -20,7 +20,7 @@ using OruBdCopyIoRequests = oruvector<OruBdCopyIoRequest>;
 
 struct OruBdCopyConfiguration {
   orustring app_package_path;
-  uint64_t value_420 = 0;  // of the package's header
+  uint64_t value_420 = 0;  // at 0x420 in the package's header
   uint64_t package_size = 0;
   orustring bitmap_path;
   uint64_t bitmap_offset = 0;
@@ -73,7 +73,7 @@ class OruBdScheduler {
   int32_t InsertedDisc(const OruBdCopyConfiguration&) { return kNotSupported; }
   int32_t EjectedDisc() { return kNotSupported; }
 
-  // Makes a title the owner. Returns kRefused if there is one.
+  // Makes a title the owner. Returns kRefused if there already is an owner.
   int32_t AcquireOwnership(std::string_view title_id, Token& token);
   // Stops the controller and ends the ownership. Returns kRefused unless `token` is the owner's. If
   // the controller can't be stopped, the owner remains.

@@ -1,8 +1,8 @@
 // The transfer engine: its start and end, and queries about its tasks.
 //
-// Results are 0 or a code of dreb_error.h. A query returns kBadArgument, kNotInitialized if the
-// engine isn't started, or kTaskNotFound if it doesn't have the task, and checks that in this
-// order. It writes its outputs only on success.
+// Results are 0 or a code of dreb_error.h. A query first checks its arguments (kBadArgument), then
+// whether the engine is started (kNotInitialized), and then whether the engine has the task
+// (kTaskNotFound). It writes its outputs only on success.
 //
 // Queries may be made from any thread. The list of tasks, the search for a task, and its progress
 // come from memory. All other answers are read from the task's files, so the caller has to hold the
@@ -27,9 +27,8 @@ int32_t kroDrebTerm();
 int32_t kroDrebDownloadQueryTask(uint32_t offset, uint32_t count, KroDrebTaskSubType sub_type,
                                  KroDrebTaskSortOrder order, KroDrebTaskFilter filter,
                                  uint32_t* listed, KroDrebQueryTaskResult* results);
-// Finds the download task of a patch. If there are several, it is the first one whose id is above
-// `after`. Returns kNotSupported for any other sub type, and kBadArgument if `content_id` isn't a
-// content id.
+// Finds the first of a patch's download tasks, or the next one after the task `after`. Returns
+// kNotSupported for any other sub type, and kBadArgument if `content_id` isn't a content id.
 int32_t kroDrebDownloadFindTaskByContentId(const char* content_id, KroDrebTaskSubType sub_type,
                                            KroDrebTaskId* task_id,
                                            KroDrebTaskId after = KRO_DREB_INVALID_TASK_ID);

@@ -1,5 +1,5 @@
-// Registers downloads of packages, of games, their add-ons and their patches, and the copy of a
-// game from its disc.
+// Registers downloads of packages (games, add-ons and patches), and the copy of a game from its
+// disc.
 //
 // No program calls this on this processor, whose file system can't reserve a package's blocks. A
 // download therefore always ends with kNotSupported after the package's header has been read, and

@@ -72,7 +72,7 @@ class OruFennoxBitmap {
   // Returns whether all blocks of a range are marked. `*detail` becomes the result of CheckBits
   // (bitmap_block.h); `detail` may be null.
   bool IsBlockEnabled(uint64_t offset, uint64_t length, int32_t* detail = nullptr) const;
-  // Returns whether there are blocks that aren't marked in the bitmap's file yet.
+  // Returns whether there are marks in memory that aren't in the bitmap's file yet.
   bool IsModified() const;
 
   int32_t GetBlockSize(uint32_t& size) const;

@@ -2,7 +2,7 @@
 // chunk_resolver.cc describes the table's format.
 //
 // Once the table is loaded, any number of threads may read it at the same time. Error codes are in
-// fennox_error.h. If the table doesn't have an id, the result is kFennoxNotFound.
+// fennox_error.h. If an id isn't in the table, the result is kFennoxNotFound.
 #pragma once
 
 #include <cstdint>

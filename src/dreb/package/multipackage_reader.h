@@ -36,9 +36,9 @@ class OruMultipackageReader : public OruReader {
   int32_t SetHfsManifest(std::string_view manifest);
   // Adds a piece after the others. This can be used to read any files that belong together as one.
   void AddPiece(std::string_view url, uint64_t size);
-  // Sets the item of a task with which the versions of the pieces are stored, and reads the
-  // versions that an earlier run has stored there. `item_count` is 1 unless each piece is an item
-  // of its own. Call this after all pieces have been added.
+  // Makes the reader store the versions of the pieces with this item of the task, and reads those
+  // that an earlier run has stored there. `item_count` is 1 unless each piece is an item of its
+  // own. Call this after all pieces have been added.
   int32_t SetTaskItem(int32_t task_id, uint32_t item, uint32_t item_count = 1);
   // Compares the digest in the package's header with that of the manifest. Returns 0 if the
   // manifest has none, and otherwise a code of package_error.h.

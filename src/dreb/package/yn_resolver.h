@@ -15,7 +15,7 @@ struct OruPkgInformation {
   enum Kind : int32_t { kUnknown, kGame, kPatch, kAddOn, kAddOnWithoutData };
   struct Table {
     bool present = false;
-    uint64_t offset = 0;  // in the package, but maybe beyond its end
+    uint64_t offset = 0;  // from the package's start; may be beyond its end
     uint64_t size = 0;
   };
 

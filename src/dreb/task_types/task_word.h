@@ -1,7 +1,7 @@
 // The two packed words that describe a task.
 //
-//   task word      bits 0-3 type, 4-7 sub type, 8-9 state, 14-16 run state, 26 the error is
-//                  negative, 27-31 extension (an upload's service)
+//   task word      bits 0-3 type, 4-7 sub type, 8-9 state, 14-16 run state, 26 whether the task has
+//                  an error, 27-31 extension (an upload's service)
 //   progress word  bits 0-1 state, 2-4 run state
 #pragma once
 

@@ -32,8 +32,8 @@ class OruActDlPkgGame : public OruActDlPkg {
   int32_t onPkgInformationFixed(uint32_t item, const OruPkgInformation& info) override;
   int32_t getOutputPath(orustring& path) override;
   bool canInstall(const orustring&, const orustring&) override { return true; }
-  // If the blocks were transferred in their order and not chunk by chunk, reads each chunk's locus
-  // from the bitmap.
+  // If the task is marked "sequential only", the transfer hasn't stored the chunks' loci, so this
+  // reads them from the bitmap.
   int32_t preInstall(const orustring& title_id, const orustring& path) override;
   // Copies the bitmap to the installed title, and registers the play-while-installing task that
   // fetches the missing chunks.

@@ -55,7 +55,7 @@ class PackageTransfer {
   bool prepromoted_ = false;
   bool installer_asked_ = false;
   uint64_t prepromote_offset_ = 0;   // where the installer is informed; 0: never
-  uint64_t chunk_order_offset_ = 0;  // from where chunks are fetched instead; 0: never
+  uint64_t chunk_order_offset_ = 0;  // from here, fetch chunk by chunk; 0: never
 
   OruTaskProgressEx sample_ = {.item_count = 1};
   OruSystemLogger::Bandwidth bandwidth_;

@@ -1,8 +1,8 @@
-// Fetches the chunks that a game wants over the network, in the order of its to-do list. A task of
+// Fetches the chunks on a game's to-do list over the network, in the order of the list. A task of
 // type ORU_FENNOX_TYPE_LOCAL fetches nothing: its run only answers the game's calls.
 //
 // The activity works in passes. A pass ends when nothing is left to fetch, when the run is
-// cancelled, and when the game wants other chunks. It also ends after five failures in a row while
+// cancelled, or when the game wants other chunks. It also ends after five failures in a row while
 // the game isn't running. In that case, the run ends too, with the last failure. A suspension isn't
 // a failure, and neither is a connection that broke after at least one block had arrived.
 #pragma once

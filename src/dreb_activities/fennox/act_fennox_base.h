@@ -1,7 +1,7 @@
 // What the activities of play-while-installing tasks share: the title's fennox engine
-// (dreb/fennox/fennox.h), the listeners for the game and for that engine, and the loop during which
-// the task has the engine. The game calls the engine, so the loop lasts as long as the game is
-// running.
+// (dreb/fennox/fennox.h), the listeners for the game and for that engine, and the loop that does
+// the work. The loop lasts as long as the game is running, because the game may call the engine at
+// any time.
 #pragma once
 
 #include <chrono>
@@ -29,8 +29,8 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
   void postProcess() override;
   void onCancelled() override;
 
-  // Does everything that there is to do at the moment. `serve` calls this repeatedly: after a
-  // success, it first waits until something has changed (RunFlags::Interrupted).
+  // Does everything that there is to do at the moment. `serve` calls this again when something has
+  // changed (RunFlags::Interrupted), or a second after a failure.
   virtual int32_t watch() = 0;
   // Called when the game has changed its to-do list or its languages. `stored` is false if the
   // change couldn't be stored with the task.

@@ -1,5 +1,5 @@
-// The flags that notices set for one run of a play-while-installing task. The run can wait for a
-// change of them. All calls may be made from any thread.
+// The flags of one run of a play-while-installing task. Notices from the task and the game set
+// them, and the run can wait until they change. All calls may be made from any thread.
 #pragma once
 
 #include "base/mutex.h"

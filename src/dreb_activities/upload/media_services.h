@@ -28,7 +28,7 @@ struct MediaService {
   // Whether the storage asks the service for the folder. If so, the storage and the folder need the
   // credentials too.
   bool looks_folder_up;
-  // Whether the upload is closed after a failure. If not, it is only dropped.
+  // Whether Close is also called after a failure. If not, the upload's object is only destroyed.
   bool closes_after_failure;
 
   uint32_t log_module;

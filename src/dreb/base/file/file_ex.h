@@ -1,5 +1,5 @@
-// A file of the device, which is closed with the object. Results are 0 or the kernel layer's code,
-// which is 0x80020009 if no file is open. An object belongs to one thread at a time.
+// A file of the device. It is closed when the object is destroyed. Results are 0 or the kernel
+// layer's code, which is 0x80020009 if no file is open. An object belongs to one thread at a time.
 #pragma once
 
 #include <cstdint>

@@ -12,9 +12,10 @@ namespace oru {
 // Only tests call Move and the functions after it.
 class OruFileUT {
  public:
-  // Replaces a file at `to`. If the copy fails, no file remains there. The flag has no meaning.
+  // Copies a file. An older file at `to` is replaced. After a failure, no partial copy remains. The
+  // flag has no meaning.
   static int32_t copy(const char* from, const char* to, bool = false);
-  // Replaces a file at `to`.
+  // An older file at `to` is replaced.
   static int32_t rename(const char* from, const char* to);
   // Sets the file's length. A missing file is created.
   static int32_t truncate(const char* path, uint64_t size);
@@ -35,7 +36,7 @@ class OruFileUT {
   static bool IsDirectoryExists(const char* path);
   // Returns false for a null path.
   static bool IsFileExists(const char* path);
-  // Returns kBadArgument if `path` is no regular file. Logs any other failure.
+  // Returns kBadArgument if `path` isn't a regular file. Logs any other failure.
   static int32_t GetFileLength(const char* path, uint64_t& size);
 
   // Gives the free space of the engine's partition in bytes, minus a reserve of 1,000,000,000
@@ -44,17 +45,17 @@ class OruFileUT {
   // Returns kNoFreeSpace if getAvailableFreeSpace gives 0.
   static int32_t CheckUserFreeSpace();
 
-  // Replaces a file at `to`. Logs a failure.
+  // Renames a file. An older file at `to` is replaced. Logs a failure.
   static int32_t Move(const char* from, const char* to);
   // Replaces the file's content with `size` zero bytes, and logs how long that took.
   static int32_t truncate2(const char* path, uint64_t size);
   // Creates an empty file, and fails if the file exists. Logs a failure.
   static int32_t CreateFile(const char* path);
-  // Another name of DeleteFile.
+  // Another name for DeleteFile.
   static int32_t remove(const char* path) { return DeleteFile(path); }
-  // Another name of removeDir.
+  // Another name for removeDir.
   static int32_t removeDirUfs(const char* path) { return removeDir(path); }
-  // Another name of removeDir.
+  // Another name for removeDir.
   static int32_t removeDirExfat(const char* path) { return removeDir(path); }
   // Creates the folder `to`, and copies the regular files of `from` into it. If `to` exists, the
   // call fails unless `target_may_exist`.

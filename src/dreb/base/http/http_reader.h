@@ -22,7 +22,8 @@
 //   kBadArgument     the URL has another scheme
 //   kNoNetwork       the console had no address for a minute
 //   kCanceled        the token is cancelled
-//   kBadHttpStatus   the answer doesn't have the offset, or doesn't show which bytes it has
+//   kBadHttpStatus   the status isn't 200 or 206, or the answer doesn't contain the offset or
+//                    doesn't show which bytes it has
 #pragma once
 
 #include <cstdint>
@@ -52,8 +53,8 @@ class OruHttpReader : public OruAbstractReader {
   // Fills the buffer unless the source ends first.
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
-  // Returns false while the source's length is unknown. In that case, a read of 0 bytes shows the
-  // end.
+  // Returns false while the source's length is unknown. In that case, the source has ended when
+  // `read` gives 0 bytes.
   bool isEof() const override { return source_.length >= 0 && position_ == source_.length; }
   // Returns kLengthUnknown if the server hasn't sent the length.
   int32_t getLength(uint64_t& length) const override;
@@ -101,7 +102,7 @@ class OruHttpReader : public OruAbstractReader {
   OruSourceIdentity source_;
   int64_t position_ = -1;    // in the whole source; -1 if there is no response to read
   int32_t failure_;          // why there is none
-  int64_t opened_at_ = 0;    // where in the source this response was opened
+  int64_t opened_at_ = 0;    // `position_` when this response arrived
   int64_t end_ = -1;         // where in the source it ends, or -1 if that is unknown
   int strange_answers_ = 0;  // how many in a row came from another version
 };

@@ -2,8 +2,8 @@
 // makes one request at a time, each on a connection of its own, and checks the server's
 // certificate. Results are those of the HTTP library.
 //
-// A whole transfer may take any time, but a single call ends after five minutes, so a server that
-// only sends a byte now and then can't block it forever.
+// A whole transfer may take as long as it needs, but a single call ends after five minutes, so a
+// server that only sends a byte now and then can't block it forever.
 //
 // An object belongs to one thread at a time. Another thread can end a request through the cancel
 // token. In that case, the current call, or the next one if there is none, returns http::kAborted,
@@ -24,7 +24,7 @@ namespace oru {
 
 class OruHttpTransaction : public OruHeapObj {
  public:
-  // Makes requests on the shared client. If there is none, `create` returns kNotInitialized.
+  // Makes requests through the shared client. If there is none, `create` returns kNotInitialized.
   OruHttpTransaction() : client_(OruHttpClient::m_shared) {}
   explicit OruHttpTransaction(const OruHttpClient& client) : client_(&client) {}
   ~OruHttpTransaction() { destroy(); }
@@ -65,12 +65,12 @@ class OruHttpTransaction : public OruHeapObj {
   int32_t getContentLength(uint64_t& length) const;
   int32_t getResponseHeader(const char* name, orustring& value) const;
   int32_t getURL(orustring& url) const;
-  // Gives the file name that the server suggests, without anything harmful, or the end of the URL
-  // if there is none.
+  // Gives the file name that the server suggests, without folders or forbidden characters. If there
+  // is none, gives the end of the URL.
   int32_t getFileName(orustring& name) const;
   // Returns kNoHeaderValue if the response has no usable realm.
   int32_t getRealm(orustring& realm) const;
-  // Returns kNoHeaderValue if the response has no usable type.
+  // Returns kNoHeaderValue if the response's type isn't valid.
   int32_t getMimeType(orustring& type) const;
 
   int32_t dumpRequestHeaders() const { return kNotSupported; }

@@ -22,7 +22,7 @@ class OruParamExtraction : public OruParamBase {
   int32_t open();
 
   // Reads a value of up to `capacity` bytes. If the value is shorter, the other bytes stay
-  // unchanged. If a 64-bit number may have been stored with 32 bits, set it to 0 first.
+  // unchanged. If a 64-bit number may have been stored with 32 bits, set `value` to 0 first.
   int32_t get(OruParamKey key, void* value, size_t capacity) const;
   int32_t get(OruParamKey key, ParamNumber auto& value) const {
     return get(key, &value, sizeof value);

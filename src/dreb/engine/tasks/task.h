@@ -36,7 +36,7 @@ namespace oru {
 class OruAct;
 class OruTask;
 
-// Is called when a task is cancelled or its run state changes. The task's mutex is held during the
+// Called when a task is cancelled or its run state changes. The task's mutex is held during the
 // call, so no call comes after RemoveListener has returned.
 class IOruTaskListener {
  public:
@@ -92,16 +92,15 @@ class OruTask {
   int32_t setRunStatus(KroDrebTaskRunState run_state, KroDrebTaskRunState* before = nullptr);
   // Stores the sub type, and then changes it. After a failure it is unchanged.
   int32_t setSubType(KroDrebTaskSubType sub_type);
-  // Sets and stores whether the task is deleted once it is finished. After a failure that is
-  // unchanged.
+  // Sets and stores whether the task is deleted once it is finished. A failure changes nothing.
   int32_t SetAutoDelete(bool auto_delete);
 
   // If the task has already been cancelled, the listener's TaskCancelled is called immediately.
   void AddListener(IOruTaskListener* listener);
   void RemoveListener(IOruTaskListener* listener);
 
-  // Cancels the task, which ends its current run. The task stays cancelled until Enqueue, so a run
-  // that begins before that ends immediately. Returns kRefused after ProhibitCancel, unless the
+  // Cancels the task, which ends its current run. The task stays cancelled until Enqueue is called;
+  // until then, any new run ends immediately. Returns kRefused after ProhibitCancel, unless the
   // transfer engine is shutting down.
   int32_t Cancel();
   // Makes Cancel refuse until AllowCancel, or until the run ends.
@@ -112,8 +111,8 @@ class OruTask {
   // outcome. Returns kRefused if the task is already running.
   int32_t execute();
 
-  // Returns the end of the pause that the task makes after a failure. If it makes none, that is a
-  // time in the past.
+  // Returns when the task's pause after a failure ends. If there is no pause, that is a time in the
+  // past.
   platform::Deadline getRestEnd() const;
   // Ends that pause, so that the task may run again immediately.
   void EndRest();

@@ -21,7 +21,7 @@ enum OruFennoxType : int32_t {
   ORU_FENNOX_TYPE_LOCAL = 4,  // continues a download from a USB device or a disc
 };
 
-// Is called when the game or its disc changes state. The task's mutex is held during the call, so
+// Called when the game or its disc changes state. The task's mutex is held during the call, so
 // no call comes after ResetGameListener has returned.
 class IOruGameListener {
  public:
@@ -36,7 +36,7 @@ class IOruGameListener {
   virtual void GameWillResume(std::string_view /*title_id*/) {}
 };
 
-// Is called when the task is suspended, resumed or reset. The task's mutex is held during the call,
+// Called when the task is suspended, resumed or reset. The task's mutex is held during the call,
 // so no call comes after RemoveTaskFennoxListener has returned.
 class IOruTaskFennoxListener {
  public:
@@ -47,7 +47,7 @@ class IOruTaskFennoxListener {
 };
 
 // The functions that OruFennox has too, such as getLocus, call the fennox engine. They return
-// kFennoxNotRunning if none is set.
+// kFennoxNotRunning if there is no fennox engine.
 class OruTaskFennox : public OruTask {
  public:
   OruTaskFennox(const Stored& stored, OruFennoxType type, std::string_view title_id)
@@ -62,7 +62,7 @@ class OruTaskFennox : public OruTask {
   void setFennox(OruFennox* engine);
   bool hasFennox() const;
   // Calls `work` with the fennox engine, which can't be removed during the call. Returns
-  // kFennoxNotRunning if none is set.
+  // kFennoxNotRunning if there is none.
   int32_t WithFennox(auto work) const {
     base::Lock hold(engine_mutex_);
     if (engine_ == nullptr) return kFennoxNotRunning;
@@ -84,8 +84,8 @@ class OruTaskFennox : public OruTask {
   int32_t snapshotByFilename(const char* name) const;
   int32_t RequestNextChunks(uint32_t count, uint32_t& requested);
   int32_t requestNextChunk();
-  // Adds languages to the fennox engine's mask. If none is set, returns kFennoxNotRunning, and
-  // keeps the mask for the next activity.
+  // Adds languages to the fennox engine's mask. If there is no fennox engine, returns
+  // kFennoxNotRunning, and keeps `mask` for the next activity.
   int32_t addLanguageMask(uint64_t mask);
   // Returns the mask that addLanguageMask has kept for the next activity.
   uint64_t getAppendedLanguageMask() const { return appended_mask_; }
