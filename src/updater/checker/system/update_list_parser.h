@@ -33,9 +33,9 @@
 
 namespace kro::Updater::Checker {
 
-// Returns a version as a number: 0x05050000 for "05.050.000". If the second or third part is
-// shorter, zeros are added at its end, so "5.5.0" means "05.500.000". Reads the first ten
-// characters, and returns nothing if one is neither a digit nor one of the two dots.
+// Returns a version as a number: 0x05050000 for "05.050.000". If it has three parts, zeros are
+// added at the end of a short second or third part, so "5.5.0" means "05.500.000". Reads the first
+// ten characters, and returns nothing if one is neither a digit nor one of the two dots.
 std::optional<uint32_t> ConvertSystemVersion(std::string_view text);
 
 // Reads one list.
