@@ -1,6 +1,6 @@
 // What the activities of play-while-installing tasks share: the title's fennox engine
 // (dreb/fennox/fennox.h), the listeners for the game and for that engine, and the loop that does
-// the work. The loop lasts as long as the game is running, because the game may call the engine at
+// the work. The loop doesn't end while the game is running, because the game may call the engine at
 // any time.
 #pragma once
 
