@@ -87,7 +87,7 @@ class Metadata {
   // Gives the field at a position. `last` says whether it is the last field. If there is no field
   // at this position, returns kInvalid, and `last` becomes true.
   int32_t getField(int32_t index, std::string_view& key, Value& out, bool& last) const;
-  // Calls `callback` for all fields in their order.
+  // Calls `callback` for all fields in order.
   int32_t iterateAllField(const Visitor& callback) const;
 
   // Deletes the fields whose keys are not in `filter`. If `filter` has never had a field, all

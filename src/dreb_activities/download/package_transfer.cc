@@ -66,7 +66,7 @@ void PackageTransfer::SkipPresentBlocks() {
   sample_.total_transferred = at;
 }
 
-// Copies blocks in their order, up to the package's end or to the offset from which chunks are
+// Copies the blocks in order, up to the package's end or to the offset from which chunks are
 // fetched instead. After a failure, the destructor of `enabler_` saves the blocks that have
 // arrived.
 int32_t PackageTransfer::CopyInOrder() {

@@ -1,11 +1,11 @@
 // Transfers a package's blocks in one run. Before that, the package's header must have been
 // checked, and its file and its bitmap must exist.
 //
-// The blocks are fetched in their order up to the end of the chunk table. After that, only the
-// chunks that the game needs to start are fetched (initial_chunks.h). The play-while-installing
-// task fetches the rest later. All blocks are fetched in their order if the task is marked
-// "sequential only", if its source is local, or if the package's header requires that the installer
-// is informed first and there is no installer.
+// The blocks are fetched in order, up to the end of the chunk table. After that, only the chunks
+// that the game needs to start are fetched (initial_chunks.h). The play-while-installing task
+// fetches the rest later. All blocks are fetched in order if the task is marked "sequential only",
+// if its source is local, or if the package's header requires that the installer is informed first
+// and there is no installer.
 //
 // The bitmap has the package's size, and shows which blocks have arrived; no block is fetched
 // twice. The stored counts are only for display. The package is forced to the disk before the

@@ -92,8 +92,8 @@ class AuthCache {
   // entry. If `save` is set, exports include the entry.
   //
   // Adds nothing if the name or the password is longer than 255 characters, or if the cache is
-  // full. If the cache is full, the most recently used entry that nobody holds is deleted, so that
-  // there is room the next time.
+  // full. A full cache deletes an entry instead, so that there is room the next time: the most
+  // recently used one that nobody holds.
   Hold Add(const AuthPlace& place, const Challenge& challenge, const Credentials& credentials,
            bool save);
 

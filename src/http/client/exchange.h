@@ -36,8 +36,8 @@ class Exchange {
                bool keep_alive = false);
 
   // Takes over a request that the caller has created with the functions of http.h. Close deletes it
-  // together with `connection`, which may be 0 if the caller keeps the connection. If the request
-  // could not be created, `request` may be the failure, which Adopt then returns.
+  // together with `connection`, which may be 0 if the caller keeps the connection. If `request` is
+  // negative, because the request could not be created, Adopt returns it.
   int32_t Adopt(int32_t request, int32_t connection);
 
   // Deletes the request and its connection.

@@ -5,7 +5,7 @@
 // context it creates:
 //
 //   a template     settings that are chosen once
-//   a connection   one server; its socket is kept from request to request, one request at a time
+//   a connection   one server, and a socket that serves one request after another
 //   a request      one exchange: send, ask for status and header, read the body
 //
 // Each of them has an id. A connection begins with a copy of its template's settings and header
@@ -113,8 +113,8 @@ int32_t kroHttpDeleteRequest(int32_t request);
 // none, the next call does. Changes nothing if the response has been read to its end.
 int32_t kroHttpAbortRequest(int32_t request);
 
-// Does what kroHttpAbortRequest does, and also aborts the socket of the request's connection if
-// that is idle or serves another request.
+// Does what kroHttpAbortRequest does, and also aborts the socket of the request's connection, even
+// if the socket is idle or serves another request.
 int32_t kroHttpAbortRequestForce(int32_t request);
 
 // Changes the size of the body that the caller is going to send. Returns kBusy once the first send

@@ -16,9 +16,9 @@
 #include "http/redirect/redirect_types.h"
 
 // Sets how long a name server has to answer the first question for a host's address, in
-// microseconds. The time doubles with each retry. The default is 1 s, which is also the minimum:
-// with a shorter time, every lookup fails. A time of less than 2 s is raised to 2 s, and uses up
-// one retry. 0 is refused.
+// microseconds. The time doubles with each retry. The default is 1 s. A time from 1 s to 2 s counts
+// as 2 s, with one retry less if there are several. With less than 1 s, every lookup fails; 0 is
+// refused.
 int32_t kroHttpSetResolveTimeOut(int32_t id, uint32_t timeout);
 
 // Sets how many times the name servers are asked again if they don't answer. 5 times by default; 0

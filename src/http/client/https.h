@@ -28,10 +28,12 @@ int32_t kroHttpsEnableOption(int32_t id, uint32_t options);
 // Switches off checks of a server's certificate: the opposite of kroHttpsEnableOption.
 int32_t kroHttpsDisableOption(int32_t id, uint32_t options);
 
-// Does what kroHttpsEnableOption does, for all bits of KRO_SSL_OPTIONS_INTERNAL.
+// Does what kroHttpsEnableOption does, but `options` may have any bits of
+// KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroHttpsEnableOptionPrivate(int32_t id, uint32_t options);
 
-// Does what kroHttpsDisableOption does, for all bits of KRO_SSL_OPTIONS_INTERNAL.
+// Does what kroHttpsDisableOption does, but `options` may have any bits of
+// KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroHttpsDisableOptionPrivate(int32_t id, uint32_t options);
 
 // Sets the function that makes the final decision about a server's certificate. `id` names a

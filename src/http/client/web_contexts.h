@@ -1,5 +1,5 @@
-// What a service sets up before its first request: a pool of the socket layer, an SSL context and
-// an HTTP context on both.
+// What a service sets up before its first request: a pool of the socket layer, an SSL context, and
+// an HTTP context that uses both.
 #pragma once
 
 #include <cstdint>

@@ -45,8 +45,8 @@ class CookieJar {
   //
   // If the jar is full, the ten domains that have not been used for the longest time are deleted
   // with all their cookies; if that isn't enough, the new cookie is not stored. If the cookie's
-  // domain is full, its cookies without an expiry date and its expired ones are deleted, and then
-  // its oldest.
+  // domain is full, cookies of that domain are deleted until there is room: first those that have
+  // expired or have no expiry date, then the oldest.
   void Insert(const Cookie& cookie);
 
   // Writes the value of the "Cookie" line for a request, cookies with longer paths first. Returns

@@ -3,9 +3,9 @@
 //   SIZE [" " anything] CR LF   data   CR LF      for each chunk; SIZE is hexadecimal
 //   "0" CR LF   any lines   CR LF                 at the end
 //
-// SIZE has at most 10 characters; those after its last hexadecimal digit are ignored. A chunk has
-// less than 2 GiB, and the lines between the data of two chunks have at most 64 KiB. Results are in
-// http/http_error.h.
+// SIZE has at most 10 characters. A "0x" before the number is ignored, and so is anything after it.
+// A chunk has less than 2 GiB, and the lines between the data of two chunks have at most 64 KiB.
+// Results are in http/http_error.h.
 #pragma once
 
 #include <cstdint>
@@ -52,7 +52,7 @@ class ChunkDecoder {
   State state_ = State::kSize;
   char size_text_[10] = {};
   size_t size_length_ = 0;
-  uint32_t left_ = 0;  // how much is still to come of the chunk's data
+  uint32_t left_ = 0;  // how many bytes of the chunk's data are still to come
   LineSkipper line_;
   size_t line_bytes_ = 0;  // how many bytes of lines have come since the last data
   int32_t failure_ = 0;

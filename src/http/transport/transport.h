@@ -146,10 +146,10 @@ class Transport {
   // before the next request uses it.
   void ForgetAbort() EXCLUDES(lock_);
 
-  // Lets `handle` watch the transport. Waits on the handle then report `id` when the running lookup
-  // has ended, or, if none runs, when the socket has `events` (KRO_NET_EPOLLIN or
-  // KRO_NET_EPOLLOUT). Bytes in the buffer also count as readable. If `caller_has_bytes` is set, so
-  // do those that the caller has buffered itself.
+  // Lets `handle` watch the transport. A wait on the handle then reports `id` when the running
+  // lookup has ended, or, if none runs, when the socket has `events` (KRO_NET_EPOLLIN or
+  // KRO_NET_EPOLLOUT). If there are bytes in the buffer, or if `caller_has_bytes` says that the
+  // caller has buffered some itself, the socket counts as readable.
   //
   // Called after each step; if nothing has changed, this makes no system call. The new watch
   // replaces the previous one. A watch ends by itself when its lookup, its socket or its handle
@@ -197,7 +197,7 @@ class Transport {
   std::atomic<bool> aborted_ = false;  // set under the lock
 
   TransportOptions options_;
-  bool no_delay_ = false;  // as the socket has it
+  bool no_delay_ = false;  // the socket's present setting
   uint16_t port_ = 0;      // in network order
   net::HostAddresses addresses_;
   // Whether a TLS handshake has proven that the right server is at the peer's address. If none has,

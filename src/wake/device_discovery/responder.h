@@ -6,7 +6,8 @@
 //
 // A WAKEUP also has these values:
 //
-//   client-type:dr          "dr" and "vr" are viewers; only the first two characters count
+//   client-type:dr          "dr" and "vr" mean a viewer, whose boot request has a cause of its own;
+//                           only the first two characters count
 //   auth-type:R             the credential's type (credential.h); only the first character counts
 //   user-credential:1234    only the first 64 characters count
 //
@@ -38,7 +39,8 @@ class Responder {
 
   std::string status_;                // the answer to a search; empty until it can be made
   std::atomic<bool> asking_ = false;  // `asker_` is at work
-  // Finds out the hardware address of a sender, one at a time. That can take three seconds.
+  // Asks the network for a sender's hardware address, which can take three seconds. It serves only
+  // one sender at a time.
   platform::Thread asker_;
 };
 

@@ -54,7 +54,7 @@ int32_t kroYnAuthTokenAbortRequest(KroYnAuthTokenRequest* request);
 int32_t kroYnAuthCoreAbortRequest(KroYnAuthCoreRequest* request);
 
 // Sets the time limits, in microseconds, and how many times a name lookup is repeated. It has to be
-// called before the operation. For a 0, the template's setting stays.
+// called before the operation. A value of 0 leaves the template's setting unchanged.
 int32_t kroYnAuthCoreSetTimeout(KroYnAuthCoreRequest* request, int32_t resolve_retries,
                                 uint32_t resolve_timeout, uint32_t connect_timeout,
                                 uint32_t send_timeout, uint32_t receive_timeout);

@@ -4,8 +4,8 @@
 // A ticket may contain any bytes, and any thread may call these functions. They allocate nothing,
 // and check no signature.
 //
-// The functions return KRO_YN_ERROR_INVALID_ARGUMENT for a null pointer, unless a comment allows
-// it, for a ticket of less than 4 bytes, and for an entitlement's id that is too long. All other
+// The functions return KRO_YN_ERROR_INVALID_ARGUMENT for a ticket of less than 4 bytes, for an
+// entitlement's id that is too long, and for a null pointer where no comment allows one. All other
 // failures have one of the codes KRO_YN_TICKET_ERROR_*.
 #pragma once
 

@@ -57,9 +57,9 @@ int32_t kroYnWebSocketCloseConnection(KroYnWebSocketHandle handle);
 // KRO_YN_WEBSOCKET_ERROR_ABORTED.
 int32_t kroYnWebSocketAbort(KroYnWebSocketHandle handle);
 
-// ---- Header lines of the caller's own, for the handshake's request
+// ---- The caller's own header lines for the handshake's request
 //
-// They are sent in their order. Neither a name nor a value may be empty.
+// They are sent in the order in which they were added. Neither a name nor a value may be empty.
 
 // Replaces all lines with `count` others, at most 32. If one of them is refused, there are no lines
 // afterwards.

@@ -71,7 +71,8 @@ int32_t SkipAndRepeat(Request& request);
 // Receives one header and reads its fields, and returns 0 when that is done. `head` describes the
 // request that this header answers.
 int32_t ReceiveHeader(Request& request, const RequestHead& head);
-// Forgets the response and goes back to kReady. The request must not have a lease.
+// Forgets the response and goes back to kReady. The request must not have a lease
+// (Request::TakeLease).
 int32_t Repeat(Request& request);
 // Gives the connection back, when the body has been read to its end.
 void EndExchange(Request& request);

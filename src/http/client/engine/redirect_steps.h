@@ -10,7 +10,8 @@
 namespace http {
 
 // Follows the permanent redirects that the context remembers for the request's URL. Called at the
-// beginning of each attempt, before the request has a connection's lease.
+// beginning of each attempt, before the request takes the lease of a connection
+// (Request::TakeLease).
 int32_t _kroHttpReferRedirectCache(Request& request);
 
 // Decides whether a response is a redirect that the request follows. Called once for each response,

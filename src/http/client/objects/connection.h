@@ -56,8 +56,8 @@ class Connection {
   // Closes the socket if the server has closed it and no request has the lease.
   void CloseIfIdleAndDead() EXCLUDES(lock_);
 
-  // Ends the reports to the watcher of Release. Called when the connection's id is deleted, since
-  // the connection can't be found by its id any more.
+  // Ends the reports to the watcher that was passed to Release. Called when the connection's id is
+  // deleted, since the connection can't be found by its id any more.
   void EndReports() EXCLUDES(lock_);
 
   // Ends a request's wait for the lease, or what it is doing with the socket. Any thread may call

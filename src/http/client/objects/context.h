@@ -43,10 +43,10 @@ struct Context {
                                         std::forward<Arguments>(arguments)...);
   }
 
-  // Returns how many bytes of cookies a context of that size may keep: a third of what is left
-  // after 48 KB, but at most half of the memory, are set aside for a request's gzip decoder. One
-  // request may have to send all the cookies, and then holds two more copies of them: one in its
-  // list of header lines, and one in the text that it sends.
+  // Returns how many bytes of cookies a context of that size may keep. 48 KB, but at most half of
+  // the memory, are reserved for a request's gzip decoder. Cookies may fill a third of the rest: a
+  // request that sends all of them holds two more copies, one in its list of header lines and one
+  // in the text that it sends.
   static constexpr size_t MostCookies(size_t pool_size) {
     return (pool_size - std::min<size_t>(48 << 10, pool_size / 2)) / 3;
   }

@@ -139,14 +139,14 @@ class Request {
 
   // What is sent to the server.
   struct Upload {
-    // Returns whether everything that has been sent of the body was passed to the running call.
+    // Returns whether the running call was given every part of the body that has been sent.
     bool whole_body_at_hand() const { return earlier_bytes == 0 && data.size() >= piece_size; }
 
     std::pmr::string header;
     bool chunked = false;        // the header has announced a body in chunks
     std::string_view data = {};  // the part of the body that the running call was given
     size_t piece_size = 0;       // how much of `data` has to be sent
-    size_t sent = 0;             // how much has been sent of the text that the current state sends
+    size_t sent = 0;             // how much of the current state's text has been sent
     uint64_t earlier_bytes = 0;  // how much of the body earlier calls have sent
   };
   Upload upload;

@@ -54,7 +54,7 @@ class ResponseBody {
   int32_t ReadOnce(Transport& transport, std::span<char> room);
   int32_t ReadAfterMember(Transport& transport, std::span<char> room);
 
-  std::optional<uint64_t> left_;  // how much is still to come of a body with a length
+  std::optional<uint64_t> left_;  // how many bytes are still to come, if the length is known
   std::optional<ChunkDecoder> chunks_;
   std::optional<GzipDecoder> gzip_;
   size_t skipped_ = 0;

@@ -72,8 +72,8 @@ struct Proxy {
   Proxy(const Proxy&) = delete;
   Proxy& operator=(const Proxy&) = default;
 
-  // Returns whether requests take the same route with either. Host and port don't matter if both
-  // are disabled.
+  // Returns whether requests take the same route with both proxies. If both are disabled, their
+  // hosts and ports don't matter.
   bool operator==(const Proxy& other) const {
     return enabled == other.enabled && (!enabled || (host == other.host && port == other.port));
   }

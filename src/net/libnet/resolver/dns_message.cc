@@ -46,8 +46,8 @@ struct Record {
   std::span<const uint8_t> data;
 };
 
-// Reads the parts of a message in their order. The first failure is remembered, and everything that
-// is read after it is meaningless.
+// Reads the parts of a message in order. The first failure is remembered, and everything that is
+// read after it is meaningless.
 class MessageReader {
  public:
   explicit MessageReader(std::span<const uint8_t> message) : message_(message), rest_(message) {}

@@ -28,10 +28,9 @@ class Answer {
     return exchange_.GetField(name, &value);
   }
 
-  // Calls `take(std::string_view)` with each piece of the body, until `take` fails. If the header
-  // has announced the body's length, a body that breaks off is a failure. Otherwise, the call
-  // succeeds even then, because the pieces may contain everything that is needed; Finish then
-  // returns the failure.
+  // Calls `take(std::string_view)` with each piece of the body, until `take` fails. If the body
+  // breaks off, the call fails only if the header has announced the body's length. Otherwise, the
+  // failure is left to Finish, because the pieces may contain the server's refusal.
   int32_t ReadBody(auto take) {
     char chunk[512];
     int32_t taken = 0;

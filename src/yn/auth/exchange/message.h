@@ -39,7 +39,7 @@ struct Message {
   std::initializer_list<Field> query = {};
   std::initializer_list<HeaderLine> headers = {};
   std::initializer_list<Field> form = {};
-  bool own_issuers_only = false;  // only group 1 of the CA list is trusted
+  bool own_issuers_only = false;  // trust only the system's own authorities
 
   size_t room = 2048;        // the longest URL, and the longest body, with its NUL
   size_t value_room = 2048;  // the longest value when it is escaped, with its NUL

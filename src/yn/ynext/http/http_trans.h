@@ -5,8 +5,8 @@
 // One thread uses the object. Another thread can end a call by cancelling its handle. The call then
 // returns the handle's code, and the request can't be used any more.
 //
-// Results are 0 or negative, and mostly codes of the HTTP library. A call that takes a handle, and
-// a call that sets the content's type or length, ends the process if Init has not succeeded before.
+// Results are 0 or negative, and mostly codes of the HTTP library. Before Init has succeeded, calls
+// that take a handle or set the content's type or length end the process.
 #pragma once
 
 #include <cstdint>

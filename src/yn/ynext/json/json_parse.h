@@ -34,10 +34,12 @@ struct JsonDefEntry {
 };
 constexpr JsonDefEntry kJsonDefEnd = {0, "", 0};
 
-// A filter. How it matches arrays depends on their depth. At depth 0 and 1 the scalars in an array
-// are reported with the entry of the array itself. For a deeper array the next level has to have an
-// entry for elements, or one without a name; otherwise only the beginning of the array is reported.
-// An object or array that is an element of an array always needs an entry for elements.
+// A filter. An entry that admits an array doesn't always admit what is in the array:
+//
+// - Objects and arrays in it need an entry for elements in the next level.
+// - Scalars need no entry if the array's depth is 0 or 1. They are reported with the array's entry.
+// - In a deeper array, scalars need an entry for elements, or one without a name. If the next level
+//   has neither, only the beginning of the array is reported.
 struct JsonDef {
   const JsonDefEntry* const* levels;
   uint32_t levelCount;

@@ -10,8 +10,8 @@
 
 namespace kro::yn {
 
-// The beginning of an escape at which a chunk has ended. It is kept for the next chunk, in the
-// caller's record. The caller sets it to zeros before the first chunk.
+// The beginning of an escape whose end is in the next chunk. It is a part of the caller's record,
+// and the caller sets it to zeros before the first chunk.
 struct ChunkCarry {
   char bytes[12];  // enough for the longest escape
   uint32_t length;
