@@ -2,7 +2,7 @@
 // that this console has to use.
 //
 // Each lookup is an HTTP request with `user`'s access token. It blocks until the answer has arrived
-// or `handle` is cancelled. Because of the token, a lookup fails if the address isn't an HTTPS one.
+// or `handle` is cancelled. To protect the token, a lookup fails if the address isn't an HTTPS one.
 // If the service refuses the request, the result is KRO_YN_SERVER_ERROR_*. After a failure,
 // `result` is unchanged.
 #pragma once
@@ -18,7 +18,8 @@ namespace kro::yn::push {
 class ServiceBaseUrl : public Object {
  public:
   // Asks the host that device.conf names as "base_url_host" for the base address of `service`.
-  // Returns KRO_YN_PUSH_ERROR_NO_BASE_URL if device.conf has no such host, or the answer no "url".
+  // Returns KRO_YN_PUSH_ERROR_NO_BASE_URL if device.conf has no such host or the answer has no
+  // "url".
   static int32_t GetServiceBaseUrl(Handle* handle, const char* service, const KroYnOnlineId& user,
                                    ServiceBaseUrl* result);
 

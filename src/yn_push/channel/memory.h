@@ -18,7 +18,7 @@ KroYnAllocator* kroYnPushMemoryGetAllocator();
 KroYnAllocatorEx* kroYnPushMemoryGetAllocatorEx();
 // Returns the heap for use in standard containers. It throws std::bad_alloc when it is full.
 std::pmr::memory_resource* kroYnPushMemoryGetResource();
-// Gives the heap's size, 0, and the bytes in use. Tests use it to find leaks.
+// Stores three numbers: the heap's size, a 0, and the bytes in use. Tests use it to find leaks.
 int32_t kroYnPushMemoryGetStat(uint32_t stat[3]);
 
 void* _kroYnPushMallocImpl(size_t size);

@@ -22,7 +22,7 @@ int32_t GetNetMemId();
 int32_t GetSslCtxId();
 // Returns the HTTP context's id, or -1 before NetInit.
 int32_t GetHttpCtxId();
-// Returns the client. An assertion ends the process before NetInit.
+// Returns the client. If NetInit hasn't been called, an assertion ends the process.
 YnHttpClient* GetYnHttpClient();
 
 }  // namespace kro::yn::push

@@ -14,11 +14,11 @@ constexpr int32_t KRO_YN_PUSH_ERROR_INVALID_ARGUMENT = base::ErrorCode(0x8055a00
 constexpr int32_t KRO_YN_PUSH_ERROR_OUT_OF_MEMORY = base::ErrorCode(0x8055a004);
 constexpr int32_t KRO_YN_PUSH_ERROR_ALREADY_STARTED = base::ErrorCode(0x8055a008);
 
-// The answer to a lookup lacks a member, or has one of another type.
+// The answer to a lookup lacks a member, or has one of the wrong type.
 constexpr int32_t KRO_YN_PUSH_ERROR_BAD_RESPONSE = base::ErrorCode(0x8055a005);
 // A packet is not a JSON object, or lacks its method or transaction id.
 constexpr int32_t KRO_YN_PUSH_ERROR_BAD_PACKET = base::ErrorCode(0x8055a006);
-// A packet lacks another member, or has one of another type.
+// A packet lacks another member, or has one of the wrong type.
 constexpr int32_t KRO_YN_PUSH_ERROR_BAD_MEMBER = base::ErrorCode(0x8055a007);
 // A transaction id is not one that this client gives out.
 constexpr int32_t KRO_YN_PUSH_ERROR_BAD_TRAN_ID = base::ErrorCode(0x8055a01b);

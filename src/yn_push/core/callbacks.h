@@ -5,7 +5,7 @@
 
 #include "yn_push/channel/records.h"
 
-// A user is online while the push server holds them as active.
+// A user is online while their status at the push server is "active".
 enum KroYnPushUserPresence : int32_t {
   KRO_YN_PUSH_USER_PRESENCE_ONLINE = 0,
   KRO_YN_PUSH_USER_PRESENCE_OFFLINE = 1,

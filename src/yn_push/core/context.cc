@@ -131,8 +131,8 @@ int32_t Context::SetInitialSessionStatus() {
   return result;
 }
 
-// Stores that the server holds `users` as active or asleep. Users whom this console doesn't know
-// are unbound.
+// Stores the status that `users` have at the server: active or asleep. Users whom this console
+// doesn't know are unbound.
 int32_t Context::SetBound(std::span<const KroYnOnlineId> users, Status status) {
   for (const KroYnOnlineId& online_id : users) {
     UserContext* user = FindUserContext(online_id);

@@ -36,8 +36,7 @@ class Context {
   Context(Handler& handler, UserRequestList& user_requests);
 
   // Starts a session. The previous one must have been disconnected. If that one was never
-  // established, the new session begins with the next user, because the last user may be the only
-  // one with whom it fails.
+  // established, the new session begins with the next user, for whom it may succeed.
   int32_t ConnectSession() EXCLUDES(mutex_);
   // Ends the session, if there is one, and waits for its threads. Afterwards no user counts as
   // bound, and the user requests that were waiting for the server end with `code`. Returns the
@@ -51,7 +50,8 @@ class Context {
   // Sends the requests that tell the push server how the users are signed in now. It needs an
   // established session, and returns at the first request that can't be sent.
   int32_t UpdateSessionStatus() EXCLUDES(mutex_);
-  // Passes the result of a request that UpdateSessionStatus has sent to the user whom it is about.
+  // Call this with the result of each request that UpdateSessionStatus has sent. It updates the
+  // user whom the request was about.
   void ProcessRequestResult(int32_t request_id, int32_t result, uint32_t retry_interval)
       EXCLUDES(mutex_);
 
@@ -76,7 +76,7 @@ class Context {
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);
-  // Whether the users' contexts know whom the server had bound when the session was established.
+  // The session is established, and the users' contexts know which users the server had bound.
   bool knows_servers_view_ GUARDED_BY(mutex_) = false;
   std::array<std::optional<UserContext>, kMostUsers> users_ GUARDED_BY(mutex_);
 };

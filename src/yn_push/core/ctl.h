@@ -34,7 +34,7 @@ class Ctl final : public Object, private Context::Handler {
   };
 
   // Gets the events and packets of each session (session.h), on the same threads, and the results
-  // of queries. The connection waits for each call to return.
+  // of queries. Until a call returns, its thread can do nothing else for the connection.
   class EventHandler : public Session::EventHandler {
    public:
     // Called with the result of a query that SendQueryPacket has sent. `response` is null if none
@@ -54,9 +54,8 @@ class Ctl final : public Object, private Context::Handler {
   static Ctl* GetInstance();
   ~Ctl() override;
 
-  // Starts the control thread. It first tries to connect when the network gets an address or the
-  // state of a user changes. If that has happened between InitInstance and this call, it tries at
-  // once.
+  // Starts the control thread. Its first attempt to connect comes when the network gets an address
+  // or the state of a user changes, or at once if that has happened since InitInstance.
   int32_t Start();
   // Ends the session and the control thread, and waits for both. Open user requests end with
   // KRO_YN_PUSH_ERROR_STOPPED.
@@ -77,8 +76,8 @@ class Ctl final : public Object, private Context::Handler {
   int32_t UnregisterPresenceChangedCallback(int32_t id);
 
   // Asks for a logged-in user to be shown as online. Unless the call fails, `callback` is called
-  // exactly once: with 0 when the push server holds the user as active, or with the error that has
-  // prevented it.
+  // exactly once: with 0 when the user's status at the push server is "active", or with the error
+  // that has prevented it.
   int32_t SetPresenceOnline(const KroYnOnlineId& user, KroYnPushUserRequestCallback callback,
                             void* argument, int32_t* request_id);
   // Ends a request of SetPresenceOnline: unless the request has already finished, its callback gets

@@ -81,9 +81,9 @@ class RequestList {
   void DeliverFinished(Moment moment = kSessionGoesOn) EXCLUDES(mutex_);
 
  private:
-  // The destructor waits for a time-out that is under way, and the time-out takes the lock. An
-  // entry must therefore never be destroyed while the lock is held: it is first moved to a list on
-  // the stack.
+  // An entry's destructor waits for its timer's action if that is running, and the action takes the
+  // lock. An entry must therefore never be destroyed while the lock is held: it is first moved to a
+  // list on the stack.
   struct Entry {
     Entry(RequestList* list, Request started);
 

@@ -25,10 +25,10 @@ class ReconnectDelay {
   // Call this when a session has been established.
   void SetEstablished();
 
-  // Returns the delay before the next attempt. That can be a quick one only if `session_ended` is
-  // true: a session or an attempt to connect has ended, and nothing else has failed. The server's
-  // `retry_interval` applies until the server requests another one or a session is established. It
-  // is 0 if the server hasn't requested any.
+  // Returns the delay before the next attempt. `session_ended` means that a session or an attempt
+  // to connect has ended, and that nothing else has failed. Only then can the next attempt be a
+  // quick one. `retry_interval` is the interval that the server has requested, or 0. It applies
+  // until the server requests another one or a session is established.
   std::chrono::milliseconds Next(bool session_ended, uint32_t retry_interval);
 
  private:

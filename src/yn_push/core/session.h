@@ -63,9 +63,10 @@ class Session {
   // that message.
   int32_t Shutdown();
 
-  // Binds a user to this console. Like all calls that send, it returns at once, and the result goes
-  // to `handler`, which may be null. Returns KRO_YN_PUSH_ERROR_SESSION_STATE if the session is not
-  // established. In that case, `handler` isn't called. Throws std::bad_alloc.
+  // Binds a user to this console: tells the server that the user is signed in here. Like all calls
+  // that send, it doesn't wait for the answer: the result goes to `handler`, which may be null.
+  // Returns KRO_YN_PUSH_ERROR_SESSION_STATE if the session is not established. In that case,
+  // `handler` isn't called. Throws std::bad_alloc.
   int32_t BindUser(const KroYnOnlineId& user, bool guest, Request::ResultHandler* handler,
                    int32_t* request_id);
   // Ends a user's binding. Returns and throws like BindUser.
@@ -97,7 +98,7 @@ class Session {
       CMD_SCHEDULE,  // only wakes the thread
       CMD_SHUTDOWN,
       CMD_SEND_PACKET,   // the value is the request's id
-      CMD_DISCONNECTED,  // the value is what has ended the receiving thread
+      CMD_DISCONNECTED,  // the value is the error that has ended the receiving thread
     } type;
     int32_t value = 0;
   };

@@ -22,8 +22,8 @@ namespace kro::yn::push {
 
 class UserContext {
  public:
-  // How a user is signed in at the console (logged in, signed in but not logged in, signed out), or
-  // how the push server holds them (active, asleep, not bound).
+  // A user's status at the console (logged in, signed in but not logged in, signed out), or at the
+  // push server (active, asleep, not bound).
   enum class Status { kActive, kAsleep, kAbsent };
 
   class PresenceHandler {
@@ -45,7 +45,7 @@ class UserContext {
   // Stores how the user is signed in at the console. Fails if the user becomes active and the
   // clocks can't be read: the server wants the time of the login.
   int32_t SetUserStatus(Status status);
-  // Stores how the push server holds the user, and reports it if they have gone online or offline.
+  // Stores the user's status at the push server, and reports a user who has gone online or offline.
   void SetSessionStatus(Status status);
 
   // Returns how long the next request has to wait because the last one failed, or zero.
@@ -74,8 +74,8 @@ class UserContext {
     platform::Deadline started;
   };
 
-  // Delays the next request until RetryDelay(retry_interval) after the start of this one, and for
-  // at least a second.
+  // Makes the next request wait until RetryDelay(retry_interval) has passed since the start of the
+  // failed one, but at least for a second from now.
   void Fail(const Attempt& attempt, uint32_t retry_interval);
 
   const KroYnOnlineId user_;

@@ -7,9 +7,9 @@
 
 namespace kro::yn::push {
 
-// One object reads one packet, with the function for its kind. Reading stops at the first member
-// that is wrong, or that is missing although every packet of that kind must have it. An optional
-// member that is missing keeps its value below.
+// One object reads one packet, with the function for its kind. Reading fails at the first member
+// that is wrong, and at the first required member that is missing. Without an optional member, the
+// field below keeps its initial value.
 struct Contents {
   int32_t ParseNotificationPacket(const PushPacket& packet);
   int32_t ParseCommunicationPacket(const PushPacket& packet);

@@ -33,10 +33,10 @@ namespace kro::yn::push {
 
 class Dispatcher final : private Ctl::EventHandler {
  public:
-  // Registers the dispatcher with the control object, which must exist but not be started.
+  // Registers the dispatcher with the control object, which must exist and must not be running.
   int32_t Init();
-  // Unregisters the dispatcher from the control object, which must exist but not be started, and
-  // removes all callbacks.
+  // Unregisters the dispatcher from the control object, which must exist and must not be running.
+  // Removes all callbacks.
   void Terminate() EXCLUDES(mutex_);
 
   // Registers a callback for notifications (yn_push.h).
