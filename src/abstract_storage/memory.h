@@ -25,7 +25,7 @@ class MemAllocator {
 void* AbsMalloc(uint32_t size);
 void AbsFree(void* block);
 
-// Lets base::Allocator take this memory.
+// Lets base::Allocator use this memory.
 struct Heap {
   static void* malloc(size_t size) {
     return size <= UINT32_MAX ? AbsMalloc(static_cast<uint32_t>(size)) : nullptr;
@@ -46,7 +46,7 @@ String Join(const auto&... texts) {
 }
 
 // Returns the result of `work`, or kNoMemory if it has thrown because this memory or the JSON
-// library's is full. Every public operation that needs memory does its work in here.
+// library's is full. Every public operation that needs memory passes its work to this function.
 int32_t OrNoMemory(auto&& work) { return kro::Json::OrNoMemory(kNoMemory, work); }
 
 }  // namespace AbstractStorage

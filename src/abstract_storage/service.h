@@ -1,5 +1,6 @@
-// A service names its storages and makes their objects. Only the storage manager calls it. The
-// manager holds its lock meanwhile and catches std::bad_alloc.
+// A service knows the names of its storages, and makes a Storage object for one of them on request.
+// Only the storage manager calls it. The manager holds its lock meanwhile and catches
+// std::bad_alloc.
 #pragma once
 
 #include <cstdint>
@@ -25,8 +26,8 @@ class Service {
   // Gives the name of the next storage that SearchStorage has found. Returns kFailed after the
   // last.
   int32_t NextStorage(String& name);
-  // Makes the object of the first storage whose name occurs anywhere in `path`. Returns kNotFound,
-  // and no storage, if there is none.
+  // Makes an object for the first storage whose name occurs anywhere in `path`. If there is none,
+  // returns kNotFound and sets `out` to null.
   int32_t CreateStorage(std::string_view path, std::shared_ptr<Storage>& out);
 
   ServiceType GetServiceType() const { return type_; }

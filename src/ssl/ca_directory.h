@@ -1,6 +1,6 @@
-// The directory of the CA list file, which has the certificates of all authorities that the device
-// trusts: where each certificate is, and the digest that proves that it is the right one. The build
-// makes the file and this table together (ca_list_maker/).
+// The CA list file has the certificates of all authorities that the device trusts. This table says
+// where in the file each certificate is, and which digest proves that it is the right one. The
+// build makes the file and the table together (ca_list_maker/).
 #pragma once
 
 #include <array>

@@ -21,8 +21,7 @@ struct ListedCa {
 // The certificates in the order in which kroSslLoadRootCACert gives their texts.
 std::span<const ListedCa> ListedCas();
 
-// The certificates by group and bit, the order in which they are searched and in which
-// kroSslGetCaList lists them.
+// The certificates sorted by group and bit. Searches and kroSslGetCaList use this order.
 std::span<const ListedCa> CasInWalkOrder();
 
 // The open file.
@@ -52,7 +51,7 @@ class CaListFile {
 // A trusted root that has issued some certificate.
 struct TrustedIssuer {
   Owned<X509> certificate;           // null if none was found
-  const ListedCa* listed = nullptr;  // null if the root was loaded into the context by its owner
+  const ListedCa* listed = nullptr;  // null if the root isn't from the CA list file
 };
 
 // Searches for the trusted root that has signed a certificate. An authority that has renewed its

@@ -17,8 +17,8 @@ namespace ssl {
 // What the client proves its identity with, if a server asks for that.
 struct Identity {
   Owned<X509> certificate;  // null if the client has none
-  // Nothing if no key was loaded, and null if one was loaded that can't be read. Either makes the
-  // next handshake fail, if there is a certificate.
+  // Has no value if no key was loaded, and is null if the loaded key can't be read. In both cases
+  // the next handshake fails if there is a certificate.
   std::optional<Owned<EVP_PKEY>> key;
 };
 

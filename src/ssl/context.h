@@ -1,5 +1,5 @@
-// An SSL context, and what every public call begins with: finding the context by its number. The
-// context then stays until the call returns, even if another thread ends it meanwhile.
+// An SSL context, and the functions with which each public call finds it by its number. The context
+// then stays until the call returns, even if another thread ends it meanwhile.
 #pragma once
 
 #include <cstdint>

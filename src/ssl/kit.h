@@ -1,5 +1,5 @@
-// The TLS kit of a context: OpenSSL, set up to speak as this system does. kit.cc sets the TLS
-// versions and the cipher suites.
+// The TLS kit of a context: OpenSSL with this system's settings. kit.cc sets the TLS versions and
+// the cipher suites.
 #pragma once
 
 #include <cstdint>

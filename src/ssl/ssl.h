@@ -51,9 +51,9 @@ int32_t kroSslShowMemoryStat(int32_t ignored);
 // Connections.
 //
 // A call on a connection waits in the same way as the calls of its socket. In non-blocking mode it
-// doesn't wait, but returns ssl::kWouldBlock. Otherwise it waits until the socket's time-out for
-// sending or receiving has passed, and then returns ssl::kWouldBlock too, or until
-// kroNetSocketAbort ends it with net::kAborted. After ssl::kWouldBlock the call may be repeated.
+// doesn't wait, but returns ssl::kWouldBlock. Otherwise it waits for the socket, and returns
+// ssl::kWouldBlock if the socket's time-out for sending or receiving has passed. kroNetSocketAbort
+// ends the wait with net::kAborted. After ssl::kWouldBlock the call may be repeated.
 //
 // No lock is held while a call waits. One thread may therefore send while another receives, and any
 // thread may close or delete the connection.
@@ -114,8 +114,8 @@ using KroSslVerifyCallback = int32_t (*)(int32_t context, uint32_t faults,
 // first and then the socket, which stays the caller's.
 int32_t kroSslCreateSslConnection(int32_t context, int32_t socket, const char* server_name);
 
-// Deletes the connection, and closes it first. If another thread's call is waiting on it, that call
-// continues until it is done, and the server isn't told.
+// Closes the connection and deletes it. If another thread is waiting in a call on it, that call
+// continues until it is done, and the server isn't told that the connection ends.
 void kroSslDeleteSslConnection(int32_t connection);
 
 // Makes the handshake, and returns 0 when it is complete. Once the handshake has failed, each
@@ -132,8 +132,8 @@ int32_t kroSslSend(int32_t connection, const void* data, int32_t length);
 //
 // The library may read more from the socket than it returns here, even during the handshake. A
 // caller that waits for the socket in an epoll set must therefore call kroSslHasPending before each
-// wait. On the other hand, this may return ssl::kWouldBlock for a readable socket, because only a
-// part of a record has come.
+// wait. On the other hand, this may return ssl::kWouldBlock although the socket is readable, if
+// only a part of a record has arrived.
 int32_t kroSslRecv(int32_t connection, void* buffer, int32_t size);
 
 // Returns 1 if kroSslRecv would return data, the end of the connection or a failure without reading

@@ -26,11 +26,11 @@ class LocalContent final : public Content {
 
   int32_t Open(int32_t mode, uint16_t permission) override;
   int32_t Close() override;
-  // After a failure `done` holds the error code too.
+  // If this fails, it returns the error code and also stores it in `done`.
   int32_t Read(void* buffer, int32_t size, int32_t& done) override;
-  // After a failure `done` holds the error code too.
+  // If this fails, it returns the error code and also stores it in `done`.
   int32_t Write(const void* data, int32_t size, int32_t& done) override;
-  // After a failure `position` holds the error code too.
+  // If this fails, it returns the error code and also stores it in `position`.
   int32_t SeekByte(int64_t offset, int32_t whence, int64_t& position) override;
   int32_t Flush() override { return file_.Flush(); }
   int32_t Remove() override;

@@ -31,8 +31,8 @@ class ContextTable {
 
   // Adds a context and returns its number, or kNoFreeContext if the table is full. The caller's
   // `make(number, context)` makes the object and stores it in the std::shared_ptr `context`. If it
-  // returns a negative code instead, nothing is added and Create returns that code. It runs under
-  // the table's lock.
+  // returns a negative code instead, nothing is added and Create returns that code. The table is
+  // locked while `make` runs.
   //
   // The numbers are given out in turn, so the number of a removed context is reused as late as
   // possible. Until then, a caller who still uses it gets an error, and not somebody else's
@@ -40,7 +40,8 @@ class ContextTable {
   template <typename Make>
   int32_t Create(Make make) EXCLUDES(lock_) {
     base::Lock hold(lock_);
-    // The slot that was used last isn't tried, so no number is given out twice in a row.
+    // The slot that was used last isn't tried, even if it is the only free one, so no number is
+    // given out twice in a row.
     for (int32_t step = 1; step < kMostContexts; ++step) {
       const int32_t slot = (last_slot_ + step) % kMostContexts;
       if (slots_[slot] != nullptr) continue;

@@ -74,8 +74,8 @@ class Document {
   String getText(NodeId node) const;
   // Returns the text of a CDATA section, an instruction, a document type declaration or a comment.
   String getSkippedText(NodeId node) const;
-  // Returns what kind of reference ("&lt;") a node of type kEntityNode is: a zHroEntityType, or 0
-  // to 4 for & " < > '.
+  // Returns which reference a node of type kEntityNode is: 0 to 4 for those to & " < > ' (such as
+  // "&lt;"), and a zHroEntityType for any other.
   int32_t getEntityType(NodeId node) const;
   // Returns the text of a node of type kEntityNode: the name of a named reference, or the character
   // of a numeric one. There is none for & " < > '.

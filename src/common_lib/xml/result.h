@@ -1,5 +1,5 @@
-// The result codes of the XML library's public interface. 0 means success. Positive codes say
-// something about a call that has succeeded or has done nothing. Negative codes are failures.
+// The result codes of the XML library's public interface. Negative codes are failures; 0 and
+// positive codes are not.
 #pragma once
 
 #include <cstdint>

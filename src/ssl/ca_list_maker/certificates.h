@@ -1,6 +1,6 @@
-// Makes certificates. The build makes the authorities that a deployment has not named, and the lab
-// makes those of its servers and clients. The repository therefore contains no private key.
-// Failures throw std::runtime_error.
+// Makes certificates and their private keys, so that the repository needn't contain any. The build
+// makes the authorities that are missing from the folder RYX_AUTHORITIES, and the lab makes the
+// certificates of its servers and clients. Failures throw std::runtime_error.
 //
 //   const Credential authority = MakeCertificate({.name = "Test CA", .is_authority = true});
 //   const Credential server = MakeCertificate({.name = "localhost", .issuer = &authority});

@@ -20,7 +20,7 @@ constexpr int32_t KRO_HMAC_ERROR_NULL = base::ErrorCode(0x80481000);
 template <typename DigestContext>
 struct KroHmacContext {
   DigestContext inner;
-  uint8_t key_block[64];  // the key, changed by the first of the two constants of RFC 2104
+  uint8_t key_block[64];  // the key XOR the inner padding ("ipad") of RFC 2104
 };
 using KroHmacMd5Context = KroHmacContext<KroMd5Context>;
 using KroHmacSha1Context = KroHmacContext<KroSha1Context>;

@@ -14,7 +14,8 @@ struct KroKernelSwVersion {
   uint32_t version;        // kRunningVersion
 };
 
-// Gives the version of the system software that is running, even if the setting has another value.
+// Gives the version of the system software that is running, even if the setting
+// SystemSoftwareVersion has another value.
 int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record);
 
 // Despite its name, it names the calling thread.

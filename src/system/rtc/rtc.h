@@ -58,8 +58,8 @@ int32_t kroRtcGetCurrentNetworkTick(KroRtcTick* tick);
 // Reads the setting NetworkTimeOffset. Returns 6 and stores 0 if there is no such setting.
 int32_t kroRtcGetRegDateNetworkOffset(int64_t* seconds);
 
-// The kernel's time zone, from which all functions here take local time. rtc_util.h keeps it in
-// line with the settings.
+// The kernel's time zone, which all functions here use for local time. rtc_util.h keeps it in line
+// with the settings.
 
 // Does what sys_time_set_timezone does. The first two arguments aren't used.
 int32_t kroRtcSetConf(int32_t, int32_t, int32_t zone_offset, int32_t daylight_saving_offset);

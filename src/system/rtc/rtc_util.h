@@ -1,6 +1,6 @@
-// Keeps the kernel's time zone, from which rtc.h takes local time, in line with the settings
-// TimeZone and DaylightSaving. The settings don't change while the process runs, but daylight
-// saving begins and ends. A thread therefore checks twice a second whether it is in force.
+// Keeps the kernel's time zone, which rtc.h uses for local time, in line with the settings TimeZone
+// and DaylightSaving. The settings don't change while the process runs, but daylight saving begins
+// and ends. A thread therefore checks twice a second whether it is in force.
 #pragma once
 
 #include <cstdint>

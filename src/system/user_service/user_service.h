@@ -26,8 +26,8 @@ constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_AVAILABLE = base::ErrorCode(0x80960
 constexpr int32_t KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL = base::ErrorCode(0x8096000a);
 // All slots for registered users are taken.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_SLOT = base::ErrorCode(0x80960102);
-// There is no user with this id or this account. But the ids 0 and -1 may find an empty slot, which
-// has no name and no account.
+// There is no user with this id or this account. The ids 0 and -1 don't always cause this error:
+// they may find an empty slot, which has no name and no account.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_USER = base::ErrorCode(0x80960105);
 
 // Starts the service and reads the users from the settings. The argument isn't used.

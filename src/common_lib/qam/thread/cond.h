@@ -19,8 +19,8 @@ class Cond {
   // Waits until another thread calls Notify or NotifyAll, for at most `ms` milliseconds. If `ms` is
   // 0 or less, there is no limit.
   //
-  // The caller must hold the mutex once. Wait unlocks it while it waits, and locks it again before
-  // it returns. Returns 1 if the time has run out, otherwise 0. The notification may have been
+  // The caller must hold the mutex. Wait unlocks it while it waits, and locks it again before it
+  // returns. Returns 1 if the time has run out, otherwise 0. The notification may have been
   // meant for another thread, so the caller has to check what it waits for.
   int32_t Wait(int32_t ms);
 

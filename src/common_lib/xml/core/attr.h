@@ -13,8 +13,8 @@
 // the lengths don't count.
 class zHroAttr : public zhro::CoreObject {
  public:
-  // Takes memory for a name and a value of usual length. Calling this is optional: the other
-  // functions take memory when they need it.
+  // Allocates memory for a name and a value of usual length. Calling this is optional: the other
+  // functions allocate memory when they need it.
   zHResult Initialize();
   // Copies another attribute.
   zHResult Initialize(const zHroAttr& other);
@@ -44,8 +44,8 @@ class zHroAttr : public zhro::CoreObject {
   zHroAttr* next_ = nullptr;
 };
 
-// A list of attributes. When it is cleared, it keeps up to 16 of them for the next tag, which saves
-// taking memory for each tag of a document.
+// A list of attributes. When it is cleared, it keeps up to 16 of them for the next tag, so that it
+// needn't allocate memory for each tag of a document.
 class zHroAttrList : public zhro::CoreObject {
  public:
   zHroAttrList() = default;

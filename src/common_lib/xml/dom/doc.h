@@ -142,7 +142,7 @@ class zHroDoc : public zhro::CoreObject {
 
   // Changing the writable form.
 
-  // Makes an element with attributes and text, if these are given, that isn't in the tree yet.
+  // Makes an element that isn't in the tree yet. `attributes` may be null, and `text` empty.
   zHroNode CreateElement(std::string_view name, const zHroAttrList* attributes,
                          std::string_view text);
   // Makes an element as CreateElement does and puts it after the other children of `parent`.

@@ -15,7 +15,7 @@
 
 class zHroNameTable {
  public:
-  // Takes memory for the first names. Returns false if there is none.
+  // Allocates memory for the first names. Returns false if there is none.
   [[nodiscard]] bool Initialize();
 
   // Returns the number of the chain in which a name is looked for.

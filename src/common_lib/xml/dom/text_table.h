@@ -16,7 +16,7 @@ namespace zhro {
 
 class TextTable {
  public:
-  // Takes memory for the first texts. Returns false if there is none.
+  // Allocates memory for the first texts. Returns false if there is none.
   [[nodiscard]] bool Initialize();
 
   // Adds a text at the end and stores its offset in `entry`. Returns kTooLarge if the table would

@@ -37,9 +37,9 @@ class DocumentHandler {
   virtual int32_t fatalError(void* userData, int32_t code) = 0;
 };
 
-// Only one thread at a time may use a parser. The handler is called while `parse` runs. During such
-// a call it may use `reset` and the functions whose names begin with set. `parse` and `terminate`
-// return kInvalidArgument.
+// Only one thread at a time may use a parser. The handler is called while `parse` runs. It may call
+// `reset` and the functions whose names begin with "set", but not `parse` and `terminate`, which
+// return kInvalidArgument there.
 class Parser {
  public:
   Parser();
