@@ -36,8 +36,8 @@ take_device() {
   : >"$RYX_DEVICE/console"
 }
 
-# install_packages COMMAND: installs those packages that are missing and that lab/packages lists for COMMAND or
-# for "run". If this machine can't run lab/network, exits before that.
+# install_packages COMMAND: installs the missing packages among those that lab/packages lists for COMMAND or for
+# "run". If this machine can't run lab/network, installs nothing and exits.
 install_packages() {
   lab/network --check
   local command package missing=()

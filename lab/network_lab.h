@@ -15,9 +15,9 @@ std::string OwnNetwork();
 // the world at the other end of the cables.
 std::string Run(const std::string& command);
 
-// Calls tcpdump in a command for Run. When root starts tcpdump, it becomes another user, but the
-// lab may have no other. It therefore runs in a user namespace of its own or, if that isn't
-// allowed, as root.
+// Starts tcpdump when it is part of a command for Run. Normally tcpdump switches from root to
+// another user, but the lab may have no other user. It therefore runs in a user namespace of its
+// own or, if that isn't allowed, as root.
 inline constexpr char kTcpdump[] =
     "$(unshare --user true 2>/dev/null && echo unshare --user) tcpdump -Z root";
 

@@ -12,7 +12,7 @@
 namespace lab {
 
 struct SampleTransfer {
-  // A file that both have when the transfer is done.
+  // A file that the device and the service both have when the transfer is done.
   struct Copy {
     const char* on_device;
     const char* at_service;
@@ -22,8 +22,8 @@ struct SampleTransfer {
   KroDrebTaskType type;
   // Puts the files into the service's folder. Their contents are the same each time.
   void (*publish)();
-  // Adds the task to the transfer engine, which must be running, and makes the files on the device
-  // that the task begins with.
+  // Makes the files that the task needs on the device, and adds the task to the transfer engine,
+  // which must be running.
   int32_t (*add_task)(KroDrebTaskId& id);
   // The files that the transfer copies. Each pair is equal when the transfer is done.
   std::vector<Copy> copies;

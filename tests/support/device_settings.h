@@ -13,13 +13,13 @@
 #include "support/device.h"
 #include "support/files.h"
 
-// Puts a settings file on the device. The test has made the file itself, byte by byte.
+// Puts a settings file on the device, for tests that make the file themselves, byte by byte.
 inline void WriteSettingsFile(const TestDevice& device, std::span<const uint8_t> file) {
   WriteFile(device.user_partition() / "settings/system.ryx", base::AsText(file));
 }
 
-// Puts settings on the device that are given as text: "TimeZone = 38\n". lab/settings_writer.h
-// describes the form of the text.
+// Puts settings on the device. `text` has lines such as "TimeZone = 38\n", which
+// lab/settings_writer.h describes.
 inline void WriteSettings(const TestDevice& device, const std::string& text) {
   std::istringstream lines(text);
   WriteSettingsFile(device, lab::MakeSettingsFile(lines, lab::SettingsForm::kScrambled));

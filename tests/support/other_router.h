@@ -1,5 +1,5 @@
-// A router with settings of the test's own. It takes the place of the lab's router, at the other
-// end of "eth0".
+// A router that a test can configure. It takes the place of the lab's router, at the other end of
+// "eth0".
 #pragma once
 
 #include <gtest/gtest.h>

@@ -8,9 +8,9 @@
 
 #include "support/eventually.h"
 
-// Waits until a thread of this process (see gettid) sleeps and nothing wakes it. That is the case
-// when thirty checks in a row find it asleep, and never woken in between. Returns false if the
-// thread has ended, or after half a minute.
+// Waits until a thread of this process sleeps and nothing wakes it. `thread` is the id that gettid
+// returns there. The thread counts as resting when thirty checks in a row have found it asleep, and
+// it never woke up in between. Returns false if the thread has ended, or after half a minute.
 inline bool ComesToRest(pid_t thread) {
   int quiet_looks = 0;
   std::string wakes_before;

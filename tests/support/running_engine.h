@@ -81,8 +81,8 @@ class RunningEngine {
   const oru::OruTaskManager::ActivityFactory factory_;
 };
 
-// While this object lives, no wait of a second or less takes real time: a thread lets time pass to
-// the end of each one. Such waits are the pauses between attempts and before blocks.
+// While this object lives, no wait of a second or less takes real time: a thread moves the clocks
+// to the end of each one. The engine's pauses between attempts are such waits.
 class SkippedPauses {
  public:
   SkippedPauses() = default;

@@ -29,9 +29,9 @@ struct SystemCall {
   seccomp_data data;
 };
 
-// Runs `work` on a thread of its own. `numbers` are the calls to watch, for example SYS_fsync.
-// Before that thread, or one that it starts, makes such a call, `judge` runs on the caller's
-// thread. It returns 0 to let the call happen, or the `errno` with which the call fails.
+// Runs `work` on a thread of its own. `numbers` are the calls to watch, for example SYS_fsync. Each
+// time that thread, or one that it has started, is about to make such a call, `judge` runs on the
+// caller's thread. It returns 0 to let the call happen, or the `errno` with which the call fails.
 inline void InterceptCalls(std::initializer_list<uint32_t> numbers,
                            const std::function<int(const SystemCall&)>& judge,
                            const std::function<void()>& work) {

@@ -17,8 +17,8 @@ class UnsafeFile {
   explicit UnsafeFile(std::filesystem::path path)
       : path_(std::move(path)), safe_(ReadFile(path_)) {}
 
-  // Runs `work`, in which the sync with the number `failing` fails. The first one has the number 0.
-  // Returns false if there were fewer.
+  // Runs `work` and makes one of its syncs of the file fail: 0 means the first one, 1 the second.
+  // Returns false if there weren't that many.
   bool Run(int failing, const std::function<void()>& work) {
     int syncs = 0;
     const auto judge = [&](const SystemCall& call) {
