@@ -26,7 +26,9 @@ struct Contents {
   bool has_communication_id = false;
   KroYnCommunicationId communication_id = {};
   KroYnPushDataType data_type = {};
-  Buffer data;  // the payload's text, at most 16383 characters, or null if there is no payload
+  // The payload's text, or null if there is no payload. Reading fails if the text has more than
+  // 16383 characters.
+  Buffer data;
   uint32_t data_length = 0;
 
   KroYnPushAddressYnId from_id = {};                            // only in queries and responses
