@@ -136,14 +136,19 @@ TEST_F(PushClientTest, ADropIsNoRefusalUnlessEachBindBringsOne) {
 
 TEST_F(PushClientTest, ARefusedTokenIsReplacedForTheNextAttempt) {
   Connect();
-  for (const auto& [name, status] :
-       {std::pair<std::string, int>("base", 401), {"server", 403}, {"channel", 401}, {"bind", 0}}) {
+  const struct {
+    std::string name;
+    int status;
+  } refusals[] = {{"base", 401}, {"server", 403}, {"channel", 401}, {"bind", 0}};
+  for (const auto& refusal : refusals) {
+    const std::string& name = refusal.name;
     SCOPED_TRACE(name);
     Heard();
     LetPass(10min);
     const size_t asked = Count(name);
     const size_t tokens = Count("token");
-    service_->Answer(name, status, R"({"method":1001,"tranId":"$tranId","returnCode":2102280})");
+    service_->Answer(name, refusal.status,
+                     R"({"method":1001,"tranId":"$tranId","returnCode":2102280})");
     service_->CutChannel();
     ASSERT_TRUE(RetriesUntil([&] { return Count(name) > asked; }));
     service_->Behave();
