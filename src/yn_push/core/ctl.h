@@ -157,8 +157,9 @@ class Ctl final : public Object, private Context::Handler {
   CommandQueue<Command> commands_;
   UserRequestList user_requests_;
 
-  // These two change only while the control thread isn't running.
+  // Changes only while the control thread isn't running.
   std::pmr::list<EventHandler*> handlers_;
+  // Changes only while the control thread isn't running.
   std::pmr::list<PresenceCallback> presence_callbacks_;
 
   int32_t network_callback_id_ = -1;
