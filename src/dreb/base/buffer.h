@@ -35,7 +35,7 @@ class OruBuffer {
   int32_t resize(uint64_t size);
   // Formats a text as printf does, and replaces the buffer's bytes with it and its terminator.
   [[gnu::format(printf, 2, 3)]] int32_t format(const char* format, ...);
-  // The same as `format`, for a function that itself takes "...".
+  // Formats a text as vprintf does, and replaces the buffer's bytes with it and its terminator.
   int32_t vformat(const char* format, va_list arguments);
 
   void swap(OruBuffer& other) {

@@ -59,7 +59,8 @@ using oruset = std::set<T, std::less<>, oruallocator<T>>;
 template <typename Key, typename T>
 using orumap = std::map<Key, T, std::less<>, oruallocator<std::pair<const Key, T>>>;
 
-// The same as std::make_shared, but on the engine's heap. Throws std::bad_alloc if that is full.
+// Makes an object with a std::shared_ptr to it, both on the engine's heap. Throws std::bad_alloc if
+// that is full.
 template <typename T, typename... Arguments>
 std::shared_ptr<T> MakeShared(Arguments&&... arguments) {
   return std::allocate_shared<T>(oruallocator<T>(), std::forward<Arguments>(arguments)...);
