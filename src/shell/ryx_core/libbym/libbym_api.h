@@ -20,7 +20,8 @@ enum KroBymResult : int32_t {
   KRO_BYM_ERROR_NO_ENTRY = -8,
 };
 
-// Answers a command. It is called on the channel's input thread. `argument` is always 0.
+// Called on the channel's input thread for the commands "start" and "update": once for each
+// KroBymCmdType. `argument` is always 0.
 using KroBymCallback = int32_t (*)(KroBymCmdType type, uint32_t argument, void* userData);
 
 // The kinds of reports. The comment after each kind says which record it carries. A new kind also

@@ -6,7 +6,8 @@
 
 #include "shell/ryx_core/libbym/libbym_api.h"
 
-// Starts the thread that reads. It calls `callback` for each command.
+// Starts the thread that reads. For the commands "start" and "update", it calls `callback` once for
+// each KroBymCmdType. The command "stop" is accepted, but does nothing.
 int32_t bymInputInit(KroBymCallback callback, void* user_data);
 // Ends the thread, which can take half a second.
 void bymInputTerm();
