@@ -88,9 +88,9 @@ int32_t kroNetApctlStopHul();
 // retry mode, and then chooses its address again.
 int32_t kroNetApctlRestartHul();
 
-// Gives the state: a KroNetApctlState.
+// Reads the state: a KroNetApctlState.
 int32_t kroNetApctlGetStateHul(int32_t* state);
-// Gives information about the access point. Returns KRO_NET_APCTL_ERROR_NOT_STARTED while it is
+// Reads information about the access point. Returns KRO_NET_APCTL_ERROR_NOT_STARTED while it is
 // stopped, except in retry mode.
 int32_t kroNetApctlGetInfoHul(KroNetApctlInfo* info);
 

@@ -25,7 +25,7 @@ class KroNetApctlContext final : public StateMachine {
   // Any thread may call it.
   int32_t _kro_net_apctl_start_req(const KroNetApctlStartConf& conf, int32_t checked,
                                    bool retry_mode) EXCLUDES(lock);
-  // Gives all the information of kroNetApctlGetInfoHul, not only that about Wi-Fi. Any thread may
+  // Reads all the information of kroNetApctlGetInfoHul, not only that about Wi-Fi. Any thread may
   // call it.
   int32_t _kro_net_apctl_get_info_80211(KroNetApctlInfo* info) const EXCLUDES(lock);
 

@@ -12,8 +12,8 @@ namespace net::apctl {
 constexpr int32_t kInterface = KRO_NET_IF_WLAN1;
 constexpr KroNetInAddr kNetmask = Ipv4(255, 255, 255, 0);
 
-// Chooses the access point's address and sets it, with the route for multicasts. Writes it into
-// `address`.
+// Chooses the access point's address and sets it, together with the multicast route. Stores the
+// address in `address`.
 int32_t _kro_net_apctl_set_ap_ip_address(KroNetInAddr* address);
 
 // Returns true if the address is in the access point's subnet. It doesn't only check: if so, it

@@ -12,7 +12,7 @@
 // The bit of a link mode that is set while the link is present.
 constexpr uint32_t KRO_NET_ETHER_LINK_PRESENT = 0x1;
 
-// Gives the link's mode: whether it is present, and its speed.
+// Reads the link's mode: whether it is present, and its speed.
 int32_t kroNetConfigEtherGetLinkMode(int32_t interface, uint32_t* mode);
 // Asks for a link mode. The driver here accepts every mode, but the link chooses its own.
 int32_t kroNetConfigEtherSetLinkMode(int32_t interface, uint32_t mode);
@@ -21,10 +21,10 @@ int32_t kroNetConfigEtherSetLinkMode(int32_t interface, uint32_t mode);
 // that they check the link again. Results: those of kroNetControl.
 int32_t kroNetConfigEtherPostPlugInOutEvent(int32_t interface);
 
-// Prepares the access to the transceiver's registers. The driver here doesn't know this request,
-// and refuses it.
+// Prepares access to the transceiver's registers. The driver here doesn't know this request, and
+// refuses it.
 int32_t kroNetConfigEtherDiagMdioAttach(int32_t interface);
-// Ends the access to the transceiver's registers. The driver here refuses this.
+// Ends access to the transceiver's registers. The driver here refuses this.
 int32_t kroNetConfigEtherDiagMdioDetach(int32_t interface);
 // Reads a register of the transceiver `phy`. The driver here refuses this.
 int32_t kroNetConfigEtherDiagMdioReadReg(int32_t interface, int32_t phy, int32_t reg,

@@ -29,7 +29,7 @@ int32_t kroNetConfigDelMRoute(const KroNetInAddr* address);
 int32_t kroNetConfigSetDefaultRoute(const KroNetInAddr* gateway,
                                     int32_t interface = KRO_NET_IF_ALL);
 int32_t kroNetConfigDelDefaultRoute();
-// Gives the gateway of the default route. Returns 1 for success, not 0. After a failure, the result
+// Reads the gateway of the default route. Returns 1 for success, not 0. After a failure, the result
 // is net::config::kNoDefaultRoute or a code of net/libnet/net_error.h.
 int32_t kroNetConfigGetDefaultRoute(KroNetInAddr* gateway);
 

@@ -16,7 +16,7 @@ enum KroNetDhcpFlag : uint32_t {
   // Sets the DNS servers of KroNetDhcpParam instead of those that the DHCP server sends.
   KRO_NET_DHCP_FLAG_OWN_DNS = 0x1,
   // For a lease, sets only the address. The default route and the DNS servers stay as they are, and
-  // no route for multicasts is added.
+  // no multicast route is added.
   KRO_NET_DHCP_FLAG_ADDRESS_ONLY = 0x2,
   // Doesn't give the lease back at the end, so the server keeps the address for the console.
   KRO_NET_DHCP_FLAG_NO_RELEASE = 0x4,
@@ -85,7 +85,7 @@ enum KroNetDhcpEvent : int32_t {
   KRO_NET_DHCP_EVENT_ERROR = 5,
   // An auto-IP address is set. The client still looks for a server.
   KRO_NET_DHCP_EVENT_AUTOIP_SET = 6,
-  // An address is about to be set. kroNetDhcpGetInfo and kroNetDhcpGetAutoipInfo already give it.
+  // An address is about to be set. kroNetDhcpGetInfo and kroNetDhcpGetAutoipInfo already report it.
   KRO_NET_DHCP_EVENT_BEFORE_ADDRESS = 7,
 };
 
@@ -99,9 +99,10 @@ enum KroNetDhcpEvent : int32_t {
 using KroNetDhcpCallback = void (*)(void* argument, int32_t event, int32_t code);
 
 // Starts a unit for an interface: deletes the interface's addresses, the default route and the DNS
-// servers, and begins to look for a server. It returns immediately; the callback, which may be
-// null, reports the progress. If the arguments are refused, nothing changes; after any other
-// failure nothing is left running. The stack size and the priority are ignored.
+// servers (with KRO_NET_DHCP_FLAG_ADDRESS_ONLY, only the addresses), and begins to look for a
+// server. It returns immediately; the callback, which may be null, reports the progress. If the
+// arguments are refused, nothing changes; after any other failure nothing is left running. The
+// stack size and the priority are ignored.
 int32_t kroNetDhcpStart(int32_t interface, KroNetDhcpCallback callback, void* argument,
                         int32_t stack_size, int32_t priority, const KroNetDhcpParam* parameters);
 
@@ -119,7 +120,7 @@ void ConfirmLease(int32_t interface);
 
 }  // namespace net::dhcp
 
-// Gives the state of an interface's unit, and its lease.
+// Reads the state of an interface's unit, and its lease.
 int32_t kroNetDhcpGetInfo(int32_t interface, KroNetDhcpInfo* info);
-// Gives the state of an interface's search for an auto-IP address, and that address.
+// Reads the state of an interface's search for an auto-IP address, and that address.
 int32_t kroNetDhcpGetAutoipInfo(int32_t interface, KroNetDhcpAutoipInfo* info);

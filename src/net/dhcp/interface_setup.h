@@ -1,5 +1,5 @@
-// Sets up one interface for the DHCP client, and undoes that again: its addresses, the route for
-// multicasts, the default route and the DNS servers. Results: those of net/config. Only an address
+// Sets and removes what the DHCP client configures for an interface: its addresses, the default
+// route, the multicast route and the DNS servers. Results: those of net/config. Only an address
 // that can't be set or removed counts as a failure.
 #pragma once
 
@@ -16,12 +16,14 @@ class InterfaceSetup {
   InterfaceSetup(int32_t interface, const KroNetDhcpParam& parameters)
       : interface_(interface), parameters_(parameters) {}
 
-  // Removes all addresses of the interface, the default route and the DNS servers. If the addresses
-  // can't be removed, the default route and the DNS servers stay too.
+  // Removes all addresses of the interface. If that succeeds, it also removes the default route and
+  // the DNS servers, unless the flag KRO_NET_DHCP_FLAG_ADDRESS_ONLY is set.
   int32_t Clear();
 
-  // Replaces all addresses of the interface with the lease's address, and sets the router and DNS
-  // servers that came with it.
+  // Replaces all addresses of the interface with the lease's address. Unless the flag
+  // KRO_NET_DHCP_FLAG_ADDRESS_ONLY is set, it also sets the default route, the multicast route and
+  // the DNS servers. The DNS servers are the lease's, or with KRO_NET_DHCP_FLAG_OWN_DNS those of
+  // KroNetDhcpParam.
   int32_t SetLease(const Lease& lease);
   // Adds an address to those that the interface has.
   int32_t AddAddress(KroNetInAddr address, KroNetInAddr netmask);
@@ -36,8 +38,8 @@ class InterfaceSetup {
 
   const int32_t interface_;
   const KroNetDhcpParam& parameters_;
-  // The address for which the route for multicasts was added; 0 if there is none. The route is
-  // deleted by this address, so this unit never deletes the route of another interface.
+  // The address that the multicast route was added for; 0 if there is none. The route is deleted by
+  // this address, so the route of another interface is never deleted.
   KroNetInAddr multicast_address_ = 0;
 };
 

@@ -84,7 +84,7 @@ class Unit {
   void CheckAddress(const Message& ack);
   // Called when no host has claimed the address: the lease begins.
   void dhcp_arp_timeout();
-  // Sets the lease's address on the interface, with its router and DNS servers.
+  // Configures the interface for the lease, as InterfaceSetup::SetLease describes.
   void enable_dhcp();
   // Sets the auto-IP address on the interface.
   void enable_autoip();

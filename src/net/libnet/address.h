@@ -1,4 +1,4 @@
-// IPv4 and Ethernet addresses, their texts, and network byte order. Results: net_error.h.
+// IPv4 and Ethernet addresses, their text form, and network byte order. Results: net_error.h.
 #pragma once
 
 #include <bit>
@@ -28,7 +28,8 @@ constexpr uint32_t KRO_NET_ETHER_ADDRSTRLEN = 18;
 const char* kroNetInetNtop(int32_t family, const void* address, char* text, uint32_t size);
 
 // Reads an IPv4 address that is written as four decimal numbers. Returns 1, or 0 if the text isn't
-// such an address. White space ends the text. `address` may be null.
+// such an address. White space may follow the address, and anything after it is ignored. `address`
+// may be null.
 int32_t kroNetInetPton(int32_t family, const char* text, void* address);
 // Reads an IPv4 address like kroNetInetPton, but also accepts octal and hexadecimal numbers, and
 // fewer than four of them: the last one then fills the remaining bytes.

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-// Gives the time of day as microseconds since 1970. A null `time` is ignored.
+// Stores the time of day in `time`, as microseconds since 1970. Does nothing if `time` is null.
 void kroNetGetSystemTime(uint64_t* time);
 
 namespace net {

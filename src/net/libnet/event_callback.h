@@ -10,8 +10,8 @@
 
 #include "platform/net/interface_events.h"
 
-// A callback. It runs inside kroNetEventCallbackWaitCB, on the thread that calls that, with the
-// library lock held. `events` are the events that have come in; the callback returns those that
+// The callback runs inside kroNetEventCallbackWaitCB, on the thread that calls that function, with
+// the library lock held. `events` are the events that have come in; the callback returns those that
 // have to be reported again. `wait_parameter` is the one that was passed to
 // kroNetEventCallbackWaitCB.
 using KroNetEventCallback = uint64_t (*)(int32_t interface, uint64_t events, void* argument,
@@ -24,12 +24,12 @@ int32_t kroNetEventCallbackCreate(int32_t interface, KroNetEventCallback callbac
                                   int32_t flags);
 int32_t kroNetEventCallbackDestroy(int32_t interface, int32_t flags);
 
-// Runs those callbacks of the calling thread that have events. If none has, it waits up to
-// `timeout` microseconds for an event.
+// Runs the calling thread's callbacks that have events. If there is no event yet, it first waits up
+// to `timeout` microseconds for one.
 //
 // Returns 0 when a callback ran or the time is up, net::kNotPresent if there was no event and
 // `timeout` is 0, and net::kNoEntry if the thread has no callback for an interface that is there.
 int32_t kroNetEventCallbackWaitCB(int32_t timeout, void* wait_parameter, int32_t flags);
 
-// Gives the error code that came with the last events of the calling thread's callback.
+// Reads the error code that came with the last events of the calling thread's callback.
 int32_t kroNetEventCallbackGetError(int32_t interface, int32_t* error, int32_t flags);

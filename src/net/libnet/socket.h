@@ -58,7 +58,7 @@ int32_t kroNetGetsockopt(int32_t socket, int32_t level, int32_t option, void* va
 
 // For kroNetIoctl: switches non-blocking mode on or off. The argument is an int32_t.
 constexpr uint32_t KRO_NET_FIONBIO = 0x8004667e;
-// For kroNetIoctl: gives the number of bytes that can be received now. The argument is an int32_t.
+// For kroNetIoctl: reads the number of bytes that can be received now. The argument is an int32_t.
 constexpr uint32_t KRO_NET_FIONREAD = 0x4004667f;
 int32_t kroNetIoctl(int32_t socket, uint32_t request, void* argument);
 

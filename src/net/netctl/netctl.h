@@ -120,9 +120,9 @@ int32_t kroNetCtlConnectConfHul(const KroNetCtlConnectConf* conf);
 // Disconnects, and turns retry mode off.
 int32_t kroNetCtlDisconnectHul();
 
-// Gives the state: a KroNetCtlState.
+// Reads the state: a KroNetCtlState.
 int32_t kroNetCtlGetStateHul(int32_t* state);
-// Gives the state, like kroNetCtlGetStateHul. Games may call this one too.
+// Reads the state, like kroNetCtlGetStateHul. Games may call this one too.
 int32_t kroNetCtlGetState(int32_t* state);
 
 // Answers a question about the connection. `code` is a KroNetCtlInfoCode. `info` is a
@@ -131,7 +131,7 @@ int32_t kroNetCtlGetState(int32_t* state);
 // There are answers from the first step of a connection to its end, and in retry mode at any time.
 // Otherwise the result is KRO_NET_CTL_ERROR_NOT_CONNECTED.
 int32_t kroNetCtlGetInfoHul(int32_t code, void* info);
-// Gives the counters of the connection's interface, or returns KRO_NET_CTL_ERROR_NOT_CONNECTED.
+// Reads the counters of the connection's interface, or returns KRO_NET_CTL_ERROR_NOT_CONNECTED.
 int32_t kroNetCtlGetIfStatHul(KroNetCtlIfStat* statistics);
 // Sets `enabled` to 1 if the settings allow the console to use the network, and otherwise to 0.
 int32_t kroNetCtlGetNetFlagIntHul(int32_t* enabled);

@@ -30,7 +30,7 @@ int32_t kroNetRegMgrGetFakeFinalized(int32_t* flag);
 
 namespace net {
 
-// Reads settings one after the other, and none after the first that fails.
+// Reads several settings, and stops at the first failure.
 class SettingsReader {
  public:
   // Returns the value of a setting, or 0 after a failure.
@@ -49,10 +49,10 @@ class SettingsReader {
 // is unchanged.
 int32_t ReadBothSwitches(uint32_t first_id, uint32_t second_id, int32_t* both);
 
-// Logs that `who` refuses the value of a setting, and returns `error`. In the log, `whose` comes
-// before the setting's name, and says where the value is from. If it is from the console's
-// settings, the network stays off until somebody has changed them, so the log must show which one
-// is wrong.
+// Logs that a setting has a wrong value, and returns `error`. The line is, for example, "Network
+// control refuses the setting NAME: 0x...", where "Network control" is `who` and "the setting" is
+// `whose`. If the value is from the console's settings, the network stays off until somebody has
+// corrected it, so the log must show which one is wrong.
 int32_t RefuseSetting(const char* who, const char* whose, uint32_t id, int32_t error);
 
 }  // namespace net

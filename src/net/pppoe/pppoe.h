@@ -1,6 +1,6 @@
 // The PPPoE client. It connects through an access concentrator on a wired interface, and sets the
-// default route, the route for multicasts and the DNS servers for as long as the link is up. There
-// is one client in the process. Results: pppoe_error.h, or those of the socket layer.
+// default route, the multicast route and the DNS servers for as long as the link is up. There is
+// one client in the process. Results: pppoe_error.h, or those of the socket layer.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,8 @@
 #include "net/libnet/address.h"
 
 enum KroNetPppoeOption : uint32_t {
-  KRO_NET_PPPOE_OPTION_MANUAL_DNS = 0x1,  // sets `dnsServers`, and asks the peer for none
+  // Uses `dnsServers`, and doesn't ask the peer for any.
+  KRO_NET_PPPOE_OPTION_MANUAL_DNS = 0x1,
 };
 
 struct KroNetPppoeParam {

@@ -28,7 +28,7 @@ class PppoeClient {
  private:
   // What the client's thread does, from the first request to the last event.
   void Run();
-  // Lets the platform begin to connect.
+  // Asks the platform to connect.
   int32_t Dial();
   // Checks the connection once a second. Returns the error with which it has ended, or 0 after
   // Stop.

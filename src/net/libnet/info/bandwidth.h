@@ -45,7 +45,7 @@ struct KroNetBandwidthPolicy {
 static_assert(sizeof(KroNetBandwidthPolicy) == 160);
 
 int32_t kroNetBandwidthControlSetPolicy(const KroNetBandwidthPolicy* policy, int32_t flags);
-// Gives a policy. The caller chooses it by filling in `number` and `process`.
+// Reads a policy. The caller chooses it by filling in `number` and `process`.
 int32_t kroNetBandwidthControlGetPolicy(KroNetBandwidthPolicy* policy, int32_t flags);
 
 struct KroNetBandwidthParam {
@@ -61,7 +61,7 @@ int32_t kroNetBandwidthControlGetDefaultParam(KroNetBandwidthParam* parameters, 
 // if that interface isn't there.
 int32_t kroNetBandwidthControlSetIfParam(int32_t interface, const KroNetBandwidthParam* parameters,
                                          int32_t flags);
-// Gives the parameters of one interface. `interface` is a name index; the result is net::kInvalid
+// Reads the parameters of one interface. `interface` is a name index; the result is net::kInvalid
 // if that interface isn't there.
 int32_t kroNetBandwidthControlGetIfParam(int32_t interface, KroNetBandwidthParam* parameters,
                                          int32_t flags);

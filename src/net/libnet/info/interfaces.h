@@ -31,10 +31,10 @@ struct KroNetIfDelta {
   uint32_t upSeconds;
 };
 
-// Gives the growth of the counters since the last call for this interface, whoever made that call.
-// Everything is 0 for an interface that isn't there. `count` is 1.
+// Stores in `delta` how much the counters have grown since the last call for this interface,
+// whoever made that call. Everything is 0 for an interface that isn't there. `count` is 1.
 int32_t kroNetGetIfListOnce(int32_t interface, KroNetIfDelta* delta, int32_t count);
 
-// Gives the hardware address of "eth0", which identifies the console. Returns net::kNotPresent if
+// Reads the hardware address of "eth0", which identifies the console. Returns net::kNotPresent if
 // that interface isn't there. `flags` is 0.
 int32_t kroNetGetMacAddress(KroNetEtherAddr* address, int32_t flags);

@@ -15,7 +15,7 @@
 #include <cstdint>
 
 // Writes the table into `value`. `*size` is the size of that buffer, and becomes the table's size.
-// If `value` is null, the call only gives the size. Tables can't be changed, so `new_value` must be
-// null.
+// If `value` is null, the call only stores the size. Tables can't be changed, so `new_value` must
+// be null.
 int32_t kroNetSysctl(const int32_t* name, uint32_t name_length, void* value, size_t* size,
                      const void* new_value, size_t new_size);
