@@ -15,7 +15,7 @@ class Folder : public Item {
   // Begins to list the items of a type.
   virtual int32_t Open(ItemType /*filter*/) { return kNotImplemented; }
   virtual int32_t Close() { return kNotImplemented; }
-  // Gives the next item of the list, and fails after the last one.
+  // Stores the next item of the list in the argument. Fails after the last one.
   virtual int32_t NextItem(std::shared_ptr<Item>&) { return kNotImplemented; }
 
   virtual int32_t Remove(bool /*recursive*/) { return kNotImplemented; }

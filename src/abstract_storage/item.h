@@ -57,7 +57,8 @@ class Item : public Serializable {
   Item(const Item&) = delete;
   Item& operator=(const Item&) = delete;
 
-  // Gives the item's metadata. `request` names the fields that are wanted; null stands for all.
+  // Stores the item's metadata in `output`. `request` names the fields that are wanted; null stands
+  // for all.
   virtual int32_t ParseMetadata(const Metadata* /*request*/, Metadata* /*output*/) {
     return kNotImplemented;
   }

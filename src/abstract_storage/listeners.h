@@ -1,6 +1,6 @@
-// Listeners for changes of storages and items. They are called on the thread that has made the
-// change, with the storage manager's lock held. They may call the manager, but must not add or
-// remove storages.
+// Listeners for changes of storages and items. They are called on the thread that made the change,
+// with the storage manager's lock held. They may call the manager, but must not add or remove
+// storages.
 #pragma once
 
 #include <string_view>
@@ -18,8 +18,10 @@ class StorageEventListener {
 
 class ItemEventListener {
  public:
+  // `recursive` is true if missing parent folders may have been created too.
   virtual void OnCreate(std::string_view path, bool recursive) = 0;
   virtual void OnWriteClose(std::string_view path) = 0;
+  // `recursive` is true if a folder was removed with everything in it.
   virtual void OnRemove(std::string_view path, bool recursive) = 0;
   virtual void OnSetMetadata(std::string_view path) = 0;
 

@@ -1,5 +1,5 @@
 // A service knows the names of its storages, and makes a Storage object for one of them on request.
-// Only the storage manager calls it. The manager holds its lock meanwhile and catches
+// Only the storage manager calls it. The manager holds its lock during the call and catches
 // std::bad_alloc.
 #pragma once
 
@@ -23,8 +23,8 @@ class Service {
 
   // Finds out which storages there are.
   virtual int32_t SearchStorage() = 0;
-  // Gives the name of the next storage that SearchStorage has found. Returns kFailed after the
-  // last.
+  // Stores in `name` the name of the next storage that SearchStorage has found. Returns kFailed
+  // after the last one.
   int32_t NextStorage(String& name);
   // Makes an object for the first storage whose name occurs anywhere in `path`. If there is none,
   // returns kNotFound and sets `out` to null.

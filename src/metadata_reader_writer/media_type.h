@@ -19,11 +19,11 @@ constexpr uint32_t kMp4 = 0x4000B;
 constexpr bool isImage(uint32_t code) { return code >> 16 == 2; }
 constexpr bool isVideo(uint32_t code) { return code >> 16 == 4; }
 
-// Gives the MIME type of a code.
+// Stores the MIME type of a code in `out`.
 int32_t getString(uint32_t code, std::string_view& out);
-// Gives the file extension of a code, without a dot.
+// Stores the file extension of a code in `out`, without a dot.
 int32_t getExtension(uint32_t code, std::string_view& out);
-// Gives the code of a MIME type. Upper and lower case must match.
+// Stores the code of a MIME type in `out`. Upper and lower case must match.
 int32_t getInt(std::string_view mime_type, uint32_t& out);
 
 }  // namespace kroMediaType

@@ -73,7 +73,7 @@ class Metadata {
   // Adds a copy of the value at the end, even if there is a field with this key already. After a
   // failure the record is as it was.
   int32_t setField(std::string_view key, const Value& value = {});
-  // Gives the value of the first field with this key. A text or block stays in the record, and is
+  // Reads the value of the first field with this key. A text or block stays in the record, and is
   // valid until the field is deleted.
   int32_t getValue(std::string_view key, Value& out) const;
   // Deletes the first field with this key.
@@ -82,10 +82,11 @@ class Metadata {
   void clear();
 
   int32_t getFieldCount() const { return static_cast<int32_t>(fields_.size()); }
-  // Gives the field at a position. Returns kNoFieldAtIndex if there is none.
+  // Reads the field at a position. Returns kNoFieldAtIndex if there is none.
   int32_t getField(int32_t index, std::string_view& key, Value& out) const;
-  // Gives the field at a position. `last` says whether it is the last field. If there is no field
-  // at this position, returns kInvalid, and `last` becomes true.
+  // Reads the field at a position, and stores in `last` whether it is the last one. If there is no
+  // field at this position, returns kInvalid and sets `last` to true. For a record that has had no
+  // field since it was made or cleared, returns kNotSetUp and leaves `last` unchanged.
   int32_t getField(int32_t index, std::string_view& key, Value& out, bool& last) const;
   // Calls `callback` for all fields in order.
   int32_t iterateAllField(const Visitor& callback) const;
@@ -117,6 +118,7 @@ class Metadata {
   uint32_t parserId = kNotSet;
   // The media type of the file.
   uint32_t mimeType = kNotSet;
+  // This number and the next are stored with the record, but nothing here uses them.
   uint32_t mimeTypeFormatVersion = 0;
   uint32_t promoterFormatVersion = 0;
 

@@ -35,7 +35,7 @@ int32_t registerParserInterface(uint32_t parser_id, const ParserInterface& inter
 // Adds what the registered parsers say about themselves to `out`.
 int32_t getParserInfoList(ParserInfoArray& out);
 
-// Gives the media types that the parsers assign to the file's extension, in the order of the
+// Lists the media types that the parsers assign to the file's extension, in the order of the
 // parsers. Returns kInvalid for a path without an extension.
 int32_t getMimeType(std::string_view path, MimeTypeArray& out);
 

@@ -33,8 +33,9 @@ class FacebookAPI final : public WebClient {
   int32_t CreateAlbum(std::string_view token, std::string_view object, std::string_view name,
                       std::string_view message, std::string_view privacy, HttpResponse& response);
 
-  // Begins an upload, and gives the length of the request's body. Then SendContent sends the file
-  // piece by piece. Returns kBadArgument if the body would be 2 GiB or more.
+  // Begins an upload, and stores the length of the request's body in `content_length`. Then
+  // SendContent sends the file piece by piece. Returns kBadArgument if the body would be 2 GiB or
+  // more.
   int32_t StartUpload(std::string_view token, std::string_view target, const Upload& upload,
                       uint64_t& content_length);
   // Ends the upload and receives the answer.

@@ -11,7 +11,7 @@
 
 namespace AbstractStorage {
 
-// Gives size, mode and times of a file or folder.
+// Reads the size, mode and times of a file or folder.
 int32_t GetLocalStat(const String& path, Stat& out);
 
 class LocalContent final : public Content {

@@ -26,11 +26,11 @@ class LocalFolder final : public Folder {
   // Begins to list the entries of the directory. Returns the codes of qam::Dir.
   int32_t Open(ItemType filter) override;
   int32_t Close() override;
-  // Gives the next entry: a LocalFolder for a directory, even for "." and "..", and a LocalContent
-  // for a file or a link. If Open was given a filter, skips all entries of other types. Without a
-  // filter, an entry that is neither a directory nor a file or link makes this return kFailed, and
-  // the next call continues after it. Returns the codes of qam::Dir, such as kDirErrorNoEntry after
-  // the last entry.
+  // Stores the next entry in `out`: a LocalFolder for a directory, even for "." and "..", and a
+  // LocalContent for a file or a link. If Open was given a filter, skips all entries of other
+  // types. Without a filter, an entry that is neither a directory nor a file or link makes this
+  // return kFailed, and the next call continues after it. Returns the codes of qam::Dir, such as
+  // kDirErrorNoEntry after the last entry.
   int32_t NextItem(std::shared_ptr<Item>& out) override;
 
   int32_t Remove(bool recursive) override { return RemoveLocalPath(path_, recursive); }

@@ -33,7 +33,8 @@ using HttpHeaders =
 struct HttpResponse {
   int32_t status = 0;
   String headers;
-  String body;  // for texts only: what follows a zero byte may be missing
+  // Only for text: bytes that follow a zero byte may be missing.
+  String body;
 };
 
 class HttpTransaction {

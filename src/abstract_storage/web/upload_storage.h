@@ -29,13 +29,13 @@ class UploadStorage : public Storage {
 
   UploadStorage() : Storage(kService, kName) {}
 
-  // Gives the folder. Returns kNotFound for any other path, even for the folder's own path with a
-  // final "/".
+  // Stores the folder in `out`. Returns kNotFound for any other path, even for the folder's own
+  // path with a final "/".
   int32_t GetItem(std::string_view path, std::shared_ptr<Item>& out) final {
     return Find(path, out);
   }
-  // Gives the folder. Returns kNotFound for any other path, even for the folder's own path with a
-  // final "/".
+  // Stores the folder in `out`. Returns kNotFound for any other path, even for the folder's own
+  // path with a final "/".
   int32_t GetForder(std::string_view path, std::shared_ptr<Folder>& out) final {
     return Find(path, out);
   }

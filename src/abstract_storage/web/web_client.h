@@ -34,8 +34,8 @@ class WebClient {
   explicit WebClient(const char* name) : name_(name) {}
   ~WebClient() = default;
 
-  // Returns "https://" and the host that device.conf names with this setting. If it names none, the
-  // text is empty, and a request to it fails.
+  // Returns "https://" followed by the host from the line `host_setting` of device.conf. If there
+  // is no such line, the text is empty, and a request to it fails.
   static String Origin(std::string_view host_setting);
 
   bool HasTransaction() const { return transaction_.initialized(); }

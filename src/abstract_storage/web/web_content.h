@@ -21,8 +21,8 @@ class WebContent : public Content {
  public:
   // Stores the attributes. "content_type" also sets the media types.
   int32_t SetMetadata(const Metadata& record) final;
-  // Before the upload is complete, it gives only "content_length": the length of the request, which
-  // is known after Open.
+  // Until the upload is complete, this stores only "content_length", the length of the request. It
+  // is 0 before Open.
   int32_t ParseMetadata(const Metadata* request, Metadata* output) final;
   int32_t Rename(std::string_view) final { return kNotImplemented; }
 

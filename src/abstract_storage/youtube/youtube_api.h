@@ -27,9 +27,9 @@ class YoutubeAPI final : public WebClient {
   void SetAccessToken(std::string_view token) { authorization_ = Join("Bearer ", token); }
   static String createUploadParamJson(const Snippet& snippet);
 
-  // Announces the video, and gives the address that it has to be uploaded to. Returns kPlainFailure
-  // if the service accepts the video but names no address, and kRequestFailed for any other
-  // failure.
+  // Announces the video, and stores in `location` the address that it has to be uploaded to.
+  // Returns kPlainFailure if the service accepts the video but names no address, and kRequestFailed
+  // for any other failure.
   int32_t GetUploadLocation(std::string_view content_type, uint32_t size, const Snippet& snippet,
                             String& location);
   int32_t Start(const String& location);

@@ -5,7 +5,7 @@
 //
 // An upload can be suspended: if Close is called before the last byte was written, it returns 0,
 // and the service keeps what it has. To resume the upload, call SeekByte(0, SEEK_CUR) instead of
-// Open. It gives the position at which writing must continue.
+// Open. It stores in `position` where writing must continue.
 //
 // A suspended upload can be stored as a record: {"metadata": {attributes}, "service": 2, "type":
 // 3}. The access token is not stored, so it has to be set again.
