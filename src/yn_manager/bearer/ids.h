@@ -21,7 +21,7 @@ class User : public Object {
   static int32_t GetUser(int32_t user_id, User* user);
 
   int32_t GetUserId() const { return user_id_; }
-  // Gives the account id 0 for a user without an account.
+  // Reads the account id, which is 0 for a user without an account.
   int32_t GetAccountIdFromRegistory(uint64_t* account_id) const;
   // Fails with KRO_YN_EXT_ERROR_NO_ACCOUNT_ID for a user without an account.
   int32_t GetAccountId(uint64_t* account_id) const;

@@ -1,4 +1,5 @@
-// Lets a handle's cancellation abort a blocking call of the account manager.
+// From Begin to End of this scope, cancelling its handle aborts a blocking call to the account
+// manager.
 #pragma once
 
 #include <cstdint>

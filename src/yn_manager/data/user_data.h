@@ -39,7 +39,7 @@ class UserData {
   bool has_account_data() const { return has_account_data_; }
   const KroYnLanguageCode& last_account_language() const { return language_; }
 
-  // Gives the service environment that the refresh token is for. Returns NOT_AVAILABLE if it is
+  // Reads the service environment that the refresh token is for. Returns NOT_AVAILABLE if it is
   // unknown.
   int32_t GetYnEnv(KroYnManagerYnEnv& environment) const;
   // Returns OTHER_ENVIRONMENT unless the token is for the console's environment.

@@ -21,11 +21,11 @@ struct Client {
   char scopes[KRO_YN_MANAGER_SCOPE_LIST_SIZE];
 };
 
-// Gives the client that signs users in.
+// Sets `client` to the one that signs users in.
 int32_t SelectSystemClient(Client& client);
-// Gives the client that refresh tokens are issued to.
+// Sets `client` to the one that refresh tokens are issued to.
 int32_t SelectCoprocessorClient(Client& client);
-// Gives the client with that id. This finds only the client that signs users in.
+// Finds the client with that id. Only the one that signs users in can be found.
 int32_t FindClient(const KroYnClientId* id, Client& client);
 
 }  // namespace KroYnManager

@@ -5,8 +5,9 @@
 //                 -> its getter (result_getters.h) -> DeleteRequest, or ClearUsedFlag for another
 //
 // Any thread may make any call, even while an operation runs on the request. If there is no request
-// with the id, calls return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT. Before kroYnManagerCoreInit and
-// after kroYnManagerCoreTerm, operations and the calls that create or delete a request return
+// with the id, calls return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT, except for the functions that
+// answer 1 or 0: they return 0. Before kroYnManagerCoreInit and after kroYnManagerCoreTerm,
+// operations, the calls that create or delete a request, and _kroYnManagerAbortRequestList return
 // KRO_YN_MANAGER_ERROR_NOT_INITIALIZED instead.
 #pragma once
 
@@ -26,14 +27,16 @@ int32_t kroYnManagerCoreTerm();
 
 // Creates a request and returns its id, which is the lowest free one from 0x10000001 up.
 int32_t kroYnManagerCoreCreateRequest();
-// Creates a login request, which collects an account step by step, and returns its id. The creator
-// has to attach the KroYnManagerCoreResultLoginRequest in which the account is collected.
+// Creates a login request, which collects an account step by step, and returns its id. The caller
+// then has to attach a KroYnManagerCoreResultLoginRequest with _kroYnManagerRequestSetResult,
+// because the account is collected in it.
 int32_t kroYnManagerCoreCreateLoginRequest(int32_t user_id);
-// Aborts the request and deletes it. The id is free at once: an operation that still runs never
-// touches the id's next owner.
+// Aborts the request and deletes it. The id can be reused at once. If an operation on the deleted
+// request is still running, it doesn't affect the next request with this id.
 int32_t kroYnManagerCoreDeleteRequest(int32_t request_id);
 
-// Ends the exchange that the request is making, if there is one. The request stays aborted.
+// Ends the exchange that the request is making, if there is one. Every later operation on this
+// request returns KRO_YN_MANAGER_ERROR_ABORTED, even after kroYnManagerCoreRequestClearUsedFlag.
 int32_t kroYnManagerCoreAbortRequest(int32_t request_id);
 // Aborts every request.
 int32_t _kroYnManagerAbortRequestList();

@@ -39,8 +39,8 @@ int32_t kroYnManagerCoreValidateCredential(int32_t request_id, const KroYnLoginI
 // true, it then gets a refresh token for the coprocessor.
 int32_t kroYnManagerCoreCheckSignin(int32_t request_id, const KroYnSsoToken* sso_token,
                                     bool with_refresh_token);
-// Gets a code, which only the getter gives: `unused` isn't written, but must not be null. `scope`
-// may be null.
+// Gets a code. It can only be read with the getter: `unused` isn't written, but must not be null.
+// `scope` may be null.
 int32_t kroYnManagerCoreGetAuthorizationCode(int32_t request_id, const KroYnSsoToken* sso_token,
                                              const KroYnClientId* client_id,
                                              const char* redirect_uri, const char* scope,

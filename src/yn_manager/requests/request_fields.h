@@ -25,7 +25,7 @@ int32_t _kroYnManagerRequestSetLocalUserId(int32_t request_id, int32_t user_id);
 int32_t _kroYnManagerRequestGetLocalUserId(int32_t request_id, int32_t* user_id);
 
 // Aborts the request. The only difference from kroYnManagerCoreAbortRequest is that
-// _kroYnManagerRequestIsCanceled then gives 1.
+// _kroYnManagerRequestIsCanceled then stores 1 in `canceled`.
 int32_t _kroYnManagerRequestCancel(int32_t request_id);
 int32_t _kroYnManagerRequestIsAborted(int32_t request_id, int32_t* aborted);
 int32_t _kroYnManagerRequestIsCanceled(int32_t request_id, int32_t* canceled);
@@ -51,7 +51,7 @@ int32_t _kroYnManagerRequestSetEmail(int32_t request_id, const KroYnLoginId* ema
 
 int32_t _kroYnManagerRequestGetAccountId(int32_t request_id, uint64_t* account_id);
 
-// Gives the account and the tokens.
+// Reads the account and the tokens.
 int32_t _kroYnManagerRequestGetAccountInfo(int32_t request_id, KroYnManager::Grant* grant);
 // Stores the account of `grant`, but not its tokens.
 int32_t _kroYnManagerRequestSetAccountInfo(int32_t request_id, const KroYnManager::Grant* grant);

@@ -1,6 +1,6 @@
-// The request ids of yn_manager_hul.h, and the blocking calls that are made on them: a BlockingCall
-// waits until an operation calls its callback. All calls are safe from any thread that holds none
-// of the manager's locks.
+// Manages the request ids of yn_manager_hul.h. A BlockingCall uses one of them, and waits until the
+// operation has called its callback. All calls are safe from any thread that holds none of the
+// manager's locks.
 #pragma once
 
 #include <array>
@@ -33,9 +33,9 @@ class BlockingRequestMgr {
     int32_t id = 0;  // 0 if the place is free
     bool in_call = false;
     bool deleted = false;
-    // How many threads use the id: the one that makes the call, and those that abort it. Until the
-    // last has finished, a deleted id is not reused, since an abort would end its next owner's
-    // call.
+    // How many threads use the id: the one that makes the call, and those that abort it. A deleted
+    // id isn't reused before all of them have finished. Otherwise, a late abort could end the call
+    // of its next owner.
     int holders = 0;
     frame::EventFlag completion;
   };
@@ -55,8 +55,8 @@ class BlockingRequestMgr {
   std::array<Request, 64> requests_ GUARDED_BY(mutex_);
 };
 
-// A blocking call, from its beginning to its end. Until it ends, no other call can use the request
-// id.
+// A blocking call. It begins with the constructor and ends with the destructor. Until it ends, no
+// other call can use the request id.
 class [[nodiscard]] BlockingCall {
  public:
   BlockingCall(BlockingRequestMgr& requests, int32_t request_id)

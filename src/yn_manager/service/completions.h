@@ -15,8 +15,8 @@ struct CommandType {
   int32_t (*complete)(UserContext& user, int32_t request_id) = nullptr;
   // Whether a refusal by the server signs the user out.
   bool may_sign_out = false;
-  // Whether the command offers a password. If the server refuses it with "invalid grant", only the
-  // password was wrong.
+  // Whether the command signs in with a password. If the server refuses it with "invalid grant",
+  // only the password was wrong.
   bool signs_in = false;
 };
 
@@ -30,8 +30,9 @@ extern const CommandType kCheckSigninCommand;
 extern const CommandType kBindCommand;
 extern const CommandType kPlainCommand;
 
-// Returns the outcome of a command that has ended with `result`. `user` is null for a command that
-// belongs to no user.
+// Completes a command that ended with `result`, and returns its outcome. If it succeeded, the
+// server's answer is stored. If the server refused the user, and `type` allows it, the user is
+// signed out. `user` is null for a command that belongs to no user; then neither happens.
 int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t request_id,
                         int32_t result);
 
@@ -39,7 +40,7 @@ int32_t CompleteCommand(const CommandType& type, UserContext* user, int32_t requ
 // error.
 int32_t ReadGrant(int32_t request_id, Grant& grant);
 
-// Reads the ticket that an operation has got, either alone or together with tokens.
+// Reads the ticket that an operation obtained, either alone or together with tokens.
 int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket);
 
 // Signs the user in with an account that a server has confirmed. Always fails on this processor:
@@ -47,8 +48,9 @@ int32_t ReadTicket(int32_t request_id, int32_t* outcome, Ticket* ticket);
 int32_t SigninByData(UserContext& user, const KroYnSsoToken& sso_token,
                      const KroYnFixedAccountInfo& account);
 
-// Binds the account of a login request, or of a bind that has ended, to the user. Always fails on
-// this processor: the account files are read-only (user_data.h).
+// Binds an account to the user: the one that a login request has collected, or the one that a bind
+// operation has returned. Always fails on this processor: the account files are read-only
+// (user_data.h).
 int32_t BindCompleted(UserContext& user, int32_t request_id);
 
 }  // namespace KroYnManager

@@ -30,11 +30,11 @@ int32_t CreateLoginRequest(LoginSvc& login, int32_t user_id);
 int32_t LoginAddJsonInfo(LoginSvc& login, int32_t request_id, const char* sso_cookie,
                          const char* user_info);
 // Binds the collected account to the user, who is added if necessary. Instead of a login request,
-// it also accepts the request of a bind that has ended.
+// it also accepts the request of a bind operation that has ended.
 int32_t LoginBind(LoginSvc& login, int32_t request_id, int32_t user_id);
 
 int32_t LoginGetEmail(int32_t request_id, KroYnLoginId& login_id);
-// Gives the ids of the account, as far as they have been collected. Either output may be null.
+// Reads the ids of the account, as far as they have been collected. Either output may be null.
 int32_t LoginGetAccountInfo(int32_t request_id, uint64_t* account_id, KroYnOnlineId* online_id);
 
 int32_t ParseJsonUserInfo(const char* user_info, KroYnManagerJsonUserInfo& info);

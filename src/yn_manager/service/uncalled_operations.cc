@@ -5,7 +5,7 @@
 namespace KroYnManager {
 namespace {
 
-// Gives the cached access token, or gets a new one and caches it. The request can be used for
+// Reads the cached access token, or gets a new one and caches it. The request can be used for
 // another operation afterwards.
 int32_t ObtainAccessToken(const Job& job, KroYnAccessToken& token) {
   {

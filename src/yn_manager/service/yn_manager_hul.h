@@ -78,9 +78,9 @@ int32_t kroYnManagerHulGetAccountCountry(const KroYnOnlineId* online_id, KroYnCo
 int32_t kroYnManagerHulGetAccountDateOfBirth(const KroYnOnlineId* online_id, KroYnDate* date);
 int32_t kroYnManagerHulIsSubAccount(const KroYnOnlineId* online_id, uint8_t* is_sub_account);
 int32_t kroYnManagerHulIsSubAccountByUserId(int32_t user_id, uint8_t* is_sub_account);
-// Gives the console's service environment.
+// Reads the console's service environment.
 int32_t kroYnManagerHulGetYnEnv(KroYnManagerYnEnv* environment);
-// Gives the service environment that the user's token is for.
+// Reads the service environment that the user's token is for.
 int32_t kroYnManagerHulGetAccountYnEnv(int32_t user_id, KroYnManagerYnEnv* environment);
 
 // ---- State callbacks
@@ -138,8 +138,8 @@ int32_t kroYnManagerHulDropHulToken(const char* token);
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size);
 int32_t kroYnManagerHulGetParentalControlInfoNB(const KroYnOnlineId* online_id, int8_t* age,
                                                 KroYnParentalControlInfo* info);
-// Gives the user's parental control data. Only a sub-account can be restricted. For any other
-// account, the call succeeds and gives zeros, even if nothing is cached.
+// Reads the user's parental control data. Only a sub-account can be restricted. For any other
+// account, the call succeeds and stores zeros, even if nothing is cached.
 int32_t kroYnManagerHulGetParentalControlFlag(const KroYnOnlineId* online_id,
                                               KroYnParentalControlInfo* info);
 
@@ -157,7 +157,7 @@ int32_t kroYnManagerHulDeleteRequest(int32_t request_id);
 // Ends the call that is using the id with ABORTED. Every later call with it returns ABORTED too,
 // unless the cache has the answer.
 int32_t kroYnManagerHulAbortRequest(int32_t request_id);
-// Gives the error that the server reported in the last call.
+// Reads the error that the server reported in the last call.
 int32_t kroYnManagerHulGetServerError(int32_t request_id, KroYnManagerServerError* error);
 // Deletes the last call's result. Callers don't need this, because every blocking call does it
 // first.
