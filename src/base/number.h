@@ -1,6 +1,6 @@
-// Reads whole numbers from texts that came from outside. A number consists of digits, and may begin
-// with "-" if its type is signed. White space, "+" and "0x" are not accepted, nor is a number that
-// doesn't fit its type.
+// Parses integers from untrusted text. A number consists of digits, and may begin with "-" if its
+// type is signed. White space, "+" and "0x" are not accepted, nor is a number that doesn't fit its
+// type.
 #pragma once
 
 #include <charconv>

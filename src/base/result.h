@@ -5,7 +5,7 @@
 
 namespace base {
 
-// Returns the result code that logs show as this hexadecimal number: ErrorCode(0x80b50002).
+// Converts a code in the form that logs show, such as 0x80b50002, to a result.
 constexpr int32_t ErrorCode(uint32_t code) { return static_cast<int32_t>(code); }
 
 }  // namespace base

@@ -1,5 +1,5 @@
-// Small tools for texts. Some of them work on fields: arrays of a fixed size that hold a text, as
-// in the system's records.
+// String helpers. Some of them work on fields: arrays of a fixed size that hold a text, as in the
+// system's records.
 #pragma once
 
 #include <span>

@@ -18,7 +18,7 @@ struct ListedCa {
   int32_t position;
 };
 
-// The certificates in the order in which kroSslLoadRootCACert gives their texts.
+// The certificates in the order in which kroSslLoadRootCACert reads their texts.
 std::span<const ListedCa> ListedCas();
 
 // The certificates sorted by group and bit. Searches and kroSslGetCaList use this order.

@@ -16,11 +16,11 @@ class Kit {
   Kit(const Kit&) = delete;
   Kit& operator=(const Kit&) = delete;
 
-  // The number that kroSslGetTlsKitModuleId gives, or kNoFreeInstance. Its low 16 bits are a slot
-  // that no other kit has now, bits 16 to 23 count how many times the slot was used before, and bit
-  // 24 is set.
+  // Returns the number of this kit for kroSslGetTlsKitModuleId, or kNoFreeInstance. The low 16 bits
+  // are the kit's slot. Bits 16 to 23 count the kits that had this slot before, and start again at
+  // 0 after 255. Bit 24 is always set.
   int32_t id() const { return id_; }
-  // OpenSSL's object, from which sessions are made.
+  // Returns the OpenSSL context that sessions are created from.
   SSL_CTX* settings() const { return settings_.get(); }
 
  private:

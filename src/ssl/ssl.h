@@ -42,7 +42,7 @@ int32_t kroSslTerm(int32_t context);
 
 int32_t kroSslGetMemoryPoolStats(int32_t context, KroSslMemoryPoolStats* stats);
 
-// Gives the number of the context's TLS kit (ssl::Kit), which only serves to tell contexts apart.
+// Reads the number of the context's TLS kit (ssl::Kit), which only serves to tell contexts apart.
 int32_t kroSslGetTlsKitModuleId(int32_t context, int32_t* id);
 
 // Does nothing, and returns its argument.
@@ -165,7 +165,7 @@ int32_t kroSslSetSslVersion(int32_t connection, int32_t version);
 
 int32_t kroSslSetVerifyCallback(int32_t connection, KroSslVerifyCallback callback, void* argument);
 
-// Gives what the last check of the server has found, as bits of KroSslFault. `error` is
+// Reads what the last check of the server has found, as bits of KroSslFault. `error` is
 // ssl::kBadCertificate if any check on this connection has found something, and otherwise 0.
 int32_t kroSslGetSslError(int32_t connection, int32_t* error, uint32_t* faults);
 
@@ -205,7 +205,7 @@ struct KroSslCaCerts {
   void* buffer;
 };
 
-// Gives the texts of all certificates in the CA list file, and returns their number.
+// Reads the texts of all certificates in the CA list file, and returns their number.
 int32_t kroSslGetCaCerts(int32_t context, KroSslCaCerts* certs);
 
 // Frees the texts of kroSslGetCaCerts.
@@ -253,10 +253,10 @@ int32_t kroSslLoadRootCACert(int32_t group, int32_t mask, KroSslCaNode** list, v
 int32_t kroSslGetSerialNumber(int32_t context, const KroSslCert* cert, void* buffer,
                               int32_t* length);
 
-// Gives the time from which the certificate is valid.
+// Reads the time from which the certificate is valid.
 int32_t kroSslGetNotBefore(int32_t context, const KroSslCert* cert, KroRtcTick* tick);
 
-// Gives the time until which the certificate is valid.
+// Reads the time until which the certificate is valid.
 int32_t kroSslGetNotAfter(int32_t context, const KroSslCert* cert, KroRtcTick* tick);
 
 // The name of a certificate's owner or issuer: a list of entries such as "commonName". All calls on
@@ -272,7 +272,7 @@ KroSslCertName* kroSslGetIssuerName(int32_t context, const KroSslCert* cert);
 int32_t kroSslFreeSslCertName(int32_t context, KroSslCertName* name);
 int32_t kroSslGetNameEntryCount(int32_t context, const KroSslCertName* name);
 
-// Gives one entry of a name. `type` receives a text such as "commonName", with a NUL, or an empty
+// Reads one entry of a name. `type` receives a text such as "commonName", with a NUL, or an empty
 // one if the type is unusual. `value` receives the value without a NUL, cut to `value_size`;
 // `value_length` is set to its whole length.
 int32_t kroSslGetNameEntryInfo(int32_t context, const KroSslCertName* name, int32_t index,

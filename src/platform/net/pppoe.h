@@ -57,7 +57,7 @@ struct PppoeStatus {
 // must be called first. Returns -kNoEntry if the host has no pppd, -kNotSupported if its kernel has
 // no PPP, and -kNotPermitted if the network doesn't belong to the process (network_interface.h).
 int32_t StartPppoe(const PppoeSettings& settings);
-// Gives the state of the connection. Returns -kNotConfigured before StartPppoe and after StopPppoe.
+// Reads the state of the connection. Returns -kNotConfigured before StartPppoe and after StopPppoe.
 int32_t GetPppoeStatus(PppoeStatus* status);
 // Ends the connection and waits until its interface is gone. Returns -kNotConfigured if StartPppoe
 // hasn't been called.

@@ -8,16 +8,16 @@
 // the file turn that into a result code (error.h).
 namespace {
 
-// Returns the error number in the result of a platform function, or 0. If the function has failed,
-// prints that with the name `call`.
+// Returns the error number in the result of a platform function, or 0. If the function failed, logs
+// that under the name `call`.
 int32_t ErrorOf(int32_t result, const char* call) {
   if (result >= 0) return 0;
   platform::Log("[pwrmgr] Error %s. (errno=0x%x)\n", call, -result);
   return -result;
 }
 
-// Does what ErrorOf does for functions that read something. The line that it prints has the result
-// too.
+// Does the same as ErrorOf, for functions that read something. Their log line also shows the
+// result.
 int32_t ReadErrorOf(int32_t result, const char* call) {
   if (result >= 0) return 0;
   platform::Log("[pwrmgr] Error %s. (ret=0x%x, errno=0x%x)\n", call, -1, -result);
@@ -66,7 +66,7 @@ int32_t kroKernelHddPowerModeTransOut() {
   return platform::kBadAddress;
 }
 
-// The functions that change the power mode of the USB port, with the same kind of names.
+// The functions that change the power mode of the USB port, named in the same way.
 
 int32_t kroKernelUsbPowerModeTransOff_Off() { return SetUsbPower(0); }
 

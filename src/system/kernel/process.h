@@ -14,7 +14,7 @@ struct KroKernelSwVersion {
   uint32_t version;        // kRunningVersion
 };
 
-// Gives the version of the system software that is running, even if the setting
+// Reads the version of the system software that is running, even if the setting
 // SystemSoftwareVersion has another value.
 int32_t kroKernelGetSystemSwVersion(KroKernelSwVersion* record);
 

@@ -1,5 +1,5 @@
 // The lock that all job queues share. It guards their lists, the items that their worker threads
-// have, and the status of each item.
+// are running, and the status of each item.
 //
 // It is recursive because JobItem::Finish and JobItem::Cancel are called while it is held, and they
 // may use the queues, which lock it again.

@@ -1,5 +1,5 @@
-// The thread of the framework (qam). A subclass does the work in its function Run. Our own new code
-// uses platform::Thread (platform/named_thread.h) instead.
+// The framework's (qam) thread class. A subclass does the work in its function Run. Our own new
+// code uses platform::Thread (platform/named_thread.h) instead.
 //
 // The owner calls Start once. Before it destroys the object it must call Join, because until then
 // Run may still use the members of the subclass.

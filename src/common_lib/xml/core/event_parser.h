@@ -34,7 +34,7 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   // Sets TokenizerOptions::resolve_attributes.
   void SetResolveAttributeEntity(bool flag) { context_.options.resolve_attributes = flag; }
 
-  // Reads the next chunk of a document. `last` says that no more chunks follow. Returns 0 if the
+  // Reads the next chunk of a document. `last` is true for the final chunk. Returns 0 if the
   // document is complete and kMoreInput if it isn't.
   //
   // Any other code means that the document has an error or that the receiver has ended the parse.
@@ -77,7 +77,7 @@ class zHroXMLParser : public zhro::CoreObject, private zhro::TokenSink {
   zHResult Text(std::string_view text) override;
   zHResult ReferenceInText(const zhro::Reference& reference) override;
   zHResult PassedThrough(zHroSkippedKind kind, std::string_view piece) override;
-  // Gives text to the receiver. `offset` is its position in the document.
+  // Passes text to the receiver. `offset` is its position in the document.
   zHResult Characters(std::string_view text, int64_t offset);
 
   Context context_;

@@ -36,15 +36,15 @@ class zHroXMLProcessor {
   virtual int32_t startDocument(void* ctx) = 0;
   virtual int32_t startElement(void* ctx, const char* name, int32_t nameLength,
                                zHroAttrList& attributes) = 0;
-  // Gets the text of an element. One text may come in several calls.
+  // Called with the text of an element. Long text may arrive in several calls.
   virtual int32_t characters(void* ctx, const char* text, int32_t length) = 0;
   virtual int32_t endElement(void* ctx, const char* name, int32_t nameLength) = 0;
   virtual int32_t endDocument(void* ctx) = 0;
-  // Gets comments, instructions, CDATA sections and the document type declaration, which the parser
-  // doesn't interpret. `kind` is a zHroSkippedKind.
+  // Called with comments, instructions, CDATA sections and the document type declaration, which the
+  // parser doesn't interpret. `kind` is a zHroSkippedKind.
   virtual int32_t skippedText(void* ctx, int32_t kind, const char* text, int32_t length) = 0;
-  // Gets the name in a reference ("&name;") for which the parser knows no character. `kind` is a
-  // zHroEntityKind.
+  // Called for a reference that the parser can't resolve, with the text between "&" and ";". `kind`
+  // is a zHroEntityKind.
   virtual int32_t entityData(void* ctx, int32_t kind, const char* text, int32_t length) = 0;
   // Never called.
   virtual int32_t dataType(void*, int32_t, const char*, int32_t) { return 0; }

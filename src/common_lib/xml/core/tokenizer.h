@@ -23,8 +23,8 @@
 
 namespace zhro {
 
-// Gets the parts of the document. If one of its functions doesn't return 0, the tokenizer stops and
-// returns that code.
+// Receives the parts of the document. If one of its functions doesn't return 0, the tokenizer stops
+// and returns that code.
 class TokenSink {
  public:
   // A zero byte follows the name.
@@ -36,8 +36,8 @@ class TokenSink {
   // Called only if TokenizerOptions::resolve_text is set. Otherwise references are part of the
   // text.
   virtual zHResult ReferenceInText(const Reference& reference) = 0;
-  // Gets a comment, a CDATA section, an instruction or the document type declaration, without the
-  // characters that begin it ("<!--") but with those that end it ("-->").
+  // Called with a comment, a CDATA section, an instruction or the document type declaration,
+  // without the characters that begin it ("<!--") but with those that end it ("-->").
   virtual zHResult PassedThrough(zHroSkippedKind kind, std::string_view piece) = 0;
 
  protected:
@@ -49,7 +49,7 @@ struct TokenizerOptions {
   bool skip_white_space = true;
   // Reports references in texts with ReferenceInText. Otherwise they are part of the text.
   bool resolve_text = false;
-  // Replaces references in the values of attributes with the characters that they mean.
+  // Replaces references in the values of attributes with the characters that they stand for.
   bool resolve_attributes = false;
   // Changes only the result code for a second root element after an empty one ("<a/><b/>"). It is
   // kMarkupNotAllowed if this is set, otherwise kSecondRoot.
@@ -61,9 +61,8 @@ class Tokenizer : public CoreObject {
   // `sink` and `options` must outlive this object. The options may be changed between two chunks.
   Tokenizer(TokenSink& sink, const TokenizerOptions& options) : sink_(sink), options_(options) {}
 
-  // Reads the next chunk. `last` says that no more chunks follow. Returns 0 if the document is
-  // complete and kMoreInput if more chunks follow. After any other code this object can't be used
-  // any more.
+  // Reads the next chunk. `last` is true for the final chunk. Returns 0 if the document is complete
+  // and kMoreInput if more chunks follow. After any other code this object can't be used any more.
   zHResult Feed(std::string_view chunk, bool last);
 
   // Returns the offset in the document at which the current part ends. A byte-order mark at the
@@ -104,8 +103,8 @@ class Tokenizer : public CoreObject {
     kReference = 15,
   };
 
-  // Reads a part of the chunk, as `state_` says, by calling one of the functions below. There must
-  // be at least one byte left to read.
+  // Reads the next part of the chunk, by calling the function below that belongs to `state_`. There
+  // must be at least one byte left to read.
   zHResult Step();
   zHResult SkipByteOrderMark();
   zHResult NextToken();
@@ -166,8 +165,8 @@ class Tokenizer : public CoreObject {
   char quote_ = 0;                       // the quotation mark that ends its value
   Buffer text_;      // the name of a reference, or the new value of an attribute
   char keyword_[7];  // what comes after "<!"
-  // How many characters have been read of what is expected: of the byte-order mark, the keyword,
-  // the name in an end tag, or the characters that end a comment.
+  // How many of the expected characters have matched so far: those of the byte-order mark, of the
+  // keyword or of the name in an end tag, or those that end a comment.
   size_t matched_ = 0;
   bool in_subset_ = false;  // between the brackets of a document type declaration
 };

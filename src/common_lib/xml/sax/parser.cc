@@ -8,9 +8,9 @@
 
 namespace kro::Xml::Sax {
 
-// Gets the events of the parser core and calls the caller's handler, with the types and codes of
-// the public interface. It isn't in an anonymous namespace because Parser::Impl, which isn't in one
-// either, has it as a member.
+// Receives the events of the parser core and calls the caller's handler, with the types and codes
+// of the public interface. It isn't in an anonymous namespace because Parser::Impl, which isn't in
+// one either, has it as a member.
 class Adapter final : public zHroXMLProcessor {
  public:
   void set_handler(DocumentHandler* handler) { handler_ = handler; }

@@ -26,11 +26,11 @@ class DocumentHandler {
   virtual int32_t characters(void* userData, const String* text) = 0;
   virtual int32_t endElement(void* userData, const String* name) = 0;
   virtual int32_t endDocument(void* userData) = 0;
-  // Gets comments, instructions, CDATA sections and the document type declaration, which the parser
-  // doesn't interpret. `kind` is a zHroSkippedKind.
+  // Called with comments, instructions, CDATA sections and the document type declaration, which the
+  // parser doesn't interpret. `kind` is a zHroSkippedKind.
   virtual int32_t skippedText(void* userData, int32_t kind, const String* text) = 0;
-  // Gets the name in a reference ("&name;") for which the parser knows no character. `kind` is a
-  // zHroEntityKind.
+  // Called for a reference that the parser can't resolve, with the text between "&" and ";". `kind`
+  // is a zHroEntityKind.
   virtual int32_t entityData(void* userData, int32_t kind, const String* text) = 0;
   // Called once when a parse fails or is ended, with the code that `parse` returns. The result
   // doesn't matter.
