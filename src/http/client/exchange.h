@@ -54,7 +54,7 @@ class Exchange {
 
   int32_t GetStatus(int32_t* status) const { return kroHttpGetStatusCode(request_, status); }
 
-  // Gives the value of a line in the answer's header, or fails with kNoSuchField. The value lives
+  // Reads the value of a line in the answer's header, or fails with kNoSuchField. The value lives
   // as long as the request.
   int32_t GetField(const char* name, std::string_view* value) const;
 

@@ -147,7 +147,7 @@ int32_t kroHttpRequestGetAllHeaders(int32_t request, KroHttpHeaderItem* items, u
 // response.
 int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size);
 
-// Gives the status of the response, 200 for example. Fails with kNoResponseYet before the header
+// Reads the status of the response, 200 for example. Fails with kNoResponseYet before the header
 // has come, and with the last error of a request that has failed.
 int32_t kroHttpGetStatusCode(int32_t request, int32_t* status);
 
@@ -157,14 +157,14 @@ enum KroHttpContentLengthType : int32_t {
   KRO_HTTP_CONTENTLEN_CHUNK_ENC = 2,
 };
 
-// Gives the length of the response's body, and in `type` a KroHttpContentLengthType. Fails with
-// kNoResponseYet before the first send, and with the last error of a request that has failed. From
-// the first send until the header has come, `type` is KRO_HTTP_CONTENTLEN_NOT_FOUND.
+// Stores the length of the response's body in `length`, and a KroHttpContentLengthType in `type`.
+// Fails with kNoResponseYet before the first send, and with the last error of a request that has
+// failed. From the first send until the header has come, `type` is KRO_HTTP_CONTENTLEN_NOT_FOUND.
 int32_t kroHttpGetResponseContentLength(int32_t request, int32_t* type, uint64_t* length);
 
-// Gives the response's header as it was received, with a NUL at its end, which `size` includes. The
-// text exists as long as the request. Fails with kNoResponseYet before the header has come, and
-// with the last error of a request that has failed.
+// Stores a pointer to the response's header in `header`. The text is as it was received, with a NUL
+// at its end, which `size` includes. It exists as long as the request. Fails with kNoResponseYet
+// before the header has come, and with the last error of a request that has failed.
 int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* size);
 
 // Reads the response's body into `buffer`, and returns the number of bytes. It waits until the

@@ -53,7 +53,7 @@ int32_t kroHttpSetEpoll(int32_t id, KroHttpEpollHandle handle, void* user_argume
 // Detaches a request from its handle.
 int32_t kroHttpUnsetEpoll(int32_t request);
 
-// Gives the handle that a request is attached to, or null if there is none, and the argument that
+// Reads the handle that a request is attached to, or null if there is none, and the argument that
 // was passed with it. `user_argument` may be null.
 int32_t kroHttpGetEpoll(int32_t id, KroHttpEpollHandle* handle, void** user_argument);
 

@@ -45,7 +45,7 @@ int32_t kroHttpsSetSslCallback(int32_t id, KroSslVerifyCallback callback, void* 
 // connection's setting, not its own.
 int32_t kroHttpsSetSslVersion(int32_t id, int32_t version);
 
-// Gives the reason why the last TLS handshake of a connection has failed, as kroSslGetSslError
+// Reads the reason why the last TLS handshake of a connection has failed, as kroSslGetSslError
 // does, or kTlsProxyRefused. If `id` names a request, the connection is the one that serves it now.
 int32_t kroHttpsGetSslError(int32_t id, int32_t* error, uint32_t* detail);
 

@@ -12,9 +12,9 @@
 int32_t kroHttpParseStatusLine(const char* line, uint32_t length, int32_t* major, int32_t* minor,
                                int32_t* status, const char** reason, uint32_t* reason_length);
 
-// Finds the first line with that name, without regard to case, and gives its value. Returns the
-// offset in `header` at which the value ends, where a search for the next such line can begin.
-// Returns kNoSuchField if there is none.
+// Finds the first line with that name, without regard to case, and stores its value in `value`.
+// Returns the offset in `header` at which the value ends, where a search for the next such line can
+// begin. Returns kNoSuchField if there is none.
 //
 // If a value is folded over several lines, it contains the line ends. If a value is empty, `value`
 // is null and the result is 0.
