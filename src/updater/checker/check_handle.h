@@ -8,6 +8,6 @@
 
 struct UpsrvUpdateChecker {
   kro::Updater::Checker::Cancellation cancellation;
-  // The last check, if it was one for patches; its packages can still be asked for.
+  // The last check, if it was for patches. It is kept because its packages can still be queried.
   std::optional<kro::Updater::Checker::PatchChecker> patch_checker;
 };

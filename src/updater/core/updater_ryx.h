@@ -22,8 +22,8 @@ struct KroUpdaterRyxCallbackEvent {
 };
 static_assert(sizeof(KroUpdaterRyxCallbackEvent) == 128);
 
-// Gets the events one by one. The module's lock is held meanwhile, so the callback must not call
-// the module.
+// Receives the events one by one. The module's lock is held meanwhile, so the callback must not
+// call the module.
 using KroUpdaterRyxCallback = void (*)(KroUpdaterRyxCallbackEvent event, void* argument);
 
 // Starts the module and the update service. The module table calls it.

@@ -70,15 +70,15 @@ int32_t kroUpsrvUpdateCheckDoCheckGameInt(UpsrvUpdateChecker* handle,
 // Leaves the check for a newer patch to a thread of the service, and returns at once. Returns
 // kTooManyRequests if 64 titles are waiting.
 int32_t kroUpsrvUpdateCheckRequestCheckGameInt(const KroUpsrvUpdateCheckGameUpdateParam* param);
-// Gives a package that the handle's last check has found. Index 0 is the lowest version. Returns
-// kBadArgument if the last check wasn't one for patches.
+// Stores in `info` a package that the handle's last check has found. Index 0 is the lowest version.
+// Returns kBadArgument if the last check wasn't one for patches.
 int32_t kroUpsrvUpdateCheckGetPackageInfoInt(UpsrvUpdateChecker* handle, int32_t index,
                                              KroUpsrvUpdateCheckGameUpdatePackageInfo* info);
 
-// Gives the address of the region's update list, even if the settings name another one. Returns
-// kBadCheckArgument if there is no buffer.
+// Stores in `buffer` the address of the region's update list, even if the settings name another
+// one. Returns kBadCheckArgument if there is no buffer.
 int32_t kroUpsrvUpdateCheckGetUpdatelistURLInt(char* buffer, uint32_t size);
-// Gives the time of the next daily check, in local time. As long as no time has been chosen, that
+// Reads the time of the next daily check, in local time. As long as no time has been chosen, that
 // is the first moment of the year 1.
 int32_t kroUpsrvGetNextUpdateDateTimeInt(KroRtcDateTime* date);
 // Always returns kNotSupported: the main system writes the file of played titles, not this process.

@@ -53,13 +53,13 @@ int32_t kroUpsrvUpdateGetUpdateTaskMgrInfoInt(KroUpsrvUpdateTaskMgrInfo* info);
 // Describes a task. If the task has failed, the function writes only its state and returns its
 // error code.
 int32_t kroUpsrvUpdateGetUpdateTaskInfoInt(int32_t task_id, KroUpsrvUpdateTaskInfo* info);
-// Gives a task's progress in the phase "downloading". For "image writing" it returns 0, but writes
+// Reads a task's progress in the phase "downloading". For "image writing" it returns 0, but writes
 // nothing, and for any other phase it returns kBadArgument. If `progress` is null, it returns
 // kBadParameter.
 int32_t kroUpsrvUpdateGetDownloadProgressInt(int32_t task_id, KroUpsrvUpdateTaskState state,
                                              KroUpsrvUpdateProgressParams* progress);
-// Gives the address of the page that describes what is new in the update. If it fills the whole
-// buffer, it has no final NUL.
+// Stores in `buffer` the address of the page that describes what is new in the update. If it fills
+// the whole buffer, it has no final NUL.
 int32_t kroUpsrvUpdateGetFeatureListInt(int32_t task_id, uint32_t size, char* buffer);
 
 // Returns kNotSupported, because only the main system shows licence terms. It still sets `*display`

@@ -24,7 +24,7 @@ struct UpsrvUtil {
   // Reboots the coprocessor. It returns only if that fails.
   static int32_t Reboot();
 
-  // Gives the size of a package's file. Returns kNoSuchFile if the file can't be found.
+  // Reads the size of a package's file. Returns kNoSuchFile if the file can't be found.
   static int32_t GetVogFileSize(const char* path, uint64_t* size);
   // Returns the KroDrebDownloadSourceType of a path, or 3 if it is none of those.
   static int32_t GetDownloadSourceTypebyPath(const char* path);

@@ -29,7 +29,7 @@ class AppDbJson {
   // are not seen.
   int32_t Open();
 
-  // Gives the ids of the titles that were played in the last three months, in the file's order. A
+  // Lists the ids of the titles that were played in the last three months, in the file's order. A
   // title whose time can't be read is left out.
   int32_t GetRecentTitle(std::vector<std::string>* title_ids) const;
   // Returns the first title with this id, or null.

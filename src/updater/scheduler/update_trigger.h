@@ -22,8 +22,8 @@ struct CheckCalls {
       game;
 };
 
-// What has started a round. Only a round of the timer leads to downloads. A round of kNetwork
-// checks no titles.
+// What has started a round. Only a round of type kTimer leads to downloads. A round of type
+// kNetwork checks only the system software. kFirst is the first round that UpdateNetTrigger runs.
 enum class UpdateCheckTriggerType : int32_t { kTimer = 0, kNetwork = 2, kFirst = 3 };
 
 class UpdateTrigger {

@@ -12,7 +12,7 @@ namespace kro::Updater {
 // The name under which the updater holds the disk (DiskHold).
 constexpr char kModuleName[] = "Updater";
 
-// Gives the version of the installed system software, without the bits that a package's version
+// Reads the version of the installed system software, without the bits that a package's version
 // doesn't have, so that the two can be compared.
 int32_t GetCurrentSdkVersion(uint32_t* version);
 
@@ -28,8 +28,8 @@ int32_t IsCex(bool* retail);
 // Returns the `id` of the region whose part of the update list this console reads.
 std::string ListRegionId();
 
-// Gives "http://HOST/update/kx9/SECTION/REGION/FILE" for the update server of the console's region.
-// Returns kNoListAddress if device.conf names no such server.
+// Stores "http://HOST/update/kx9/SECTION/REGION/FILE" in `url`, with the update server of the
+// console's region. Returns kNoListAddress if device.conf names no such server.
 int32_t GetUpdateServerUrl(const std::string& section, const std::string& file, std::string* url);
 
 }  // namespace kro::Updater

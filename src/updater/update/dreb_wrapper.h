@@ -36,10 +36,10 @@ int32_t RegisterIfNewer(const DownloadTask& task, KroDrebTaskId* held);
 // eight.
 int32_t ListSystemUpdates(std::vector<KroDrebQueryTaskResult>* tasks);
 
-// Gives the version that a download of system software installs. It reads the task's files, so the
+// Reads the version that a download of system software installs. It is in the task's files, so the
 // caller must hold the disk.
 int32_t GetSdkVersion(KroDrebTaskId id, uint32_t* version);
-// Gives the description of a download. It reads the task's files, so the caller must hold the disk.
+// Reads the description of a download. It is in the task's files, so the caller must hold the disk.
 int32_t GetDownloadTask(KroDrebTaskId id, DownloadTask* task);
 
 // Returns a record of zeros, because nothing is transferred in this process.

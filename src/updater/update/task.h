@@ -71,9 +71,9 @@ class Task {
   // with a task.
   int32_t DoTask();
 
-  // Gives the progress of the current phase. Only the phase "downloading" counts bytes.
+  // Reads the progress of the current phase. Only the phase "downloading" counts bytes.
   int32_t GetProgress(KroUpsrvUpdateProgressParams* progress) const;
-  // Gives the progress of the given phase. Writes nothing for "image writing".
+  // Reads the progress of the given phase. Writes nothing for "image writing".
   int32_t GetProgress(TaskPhase phase, KroUpsrvUpdateProgressParams* progress) const;
 
   // ---- Nothing in this process calls these functions. They are in task_phases.cc

@@ -1,6 +1,5 @@
-// Boots the main processor when a user has ordered a download from another device, or has cancelled
-// one. Each notification leads to a boot request of its own, which is made on the push client's
-// receiving thread.
+// Boots the main processor when a user orders or cancels a download remotely. Each notification
+// leads to a boot request of its own, which is made on the push client's receiving thread.
 #pragma once
 
 #include <cstdint>

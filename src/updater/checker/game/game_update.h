@@ -48,7 +48,8 @@ int32_t kroGameUpdateInitInternal(const KroGameUpdateInitParamInternal* param,
 // and returns 0.
 int32_t kroGameUpdateRunInternal(KroGameUpdateHandleInternal* handle,
                                  KroGameUpdateResultInternal* result);
-// Gives one of the packages that the run has found. Index 0 is the lowest of the newer versions.
+// Stores in `info` one of the packages that the run has found. Index 0 is the lowest of the newer
+// versions.
 int32_t kroGameUpdateGetPkgInfoInternal(KroGameUpdateHandleInternal* handle, int32_t index,
                                         KroGameUpdatePkgInfo* info);
 // Makes the run return KRO_GAME_UPDATE_ERROR_ABORTED, even if it has not begun yet.

@@ -44,7 +44,7 @@ class PatchCheckCache {
   // kTooManyRequests if 64 titles are waiting.
   int32_t RequestCheck(const Param& param);
 
-  // Gives the title's last result, however old. If the title has been brought up to date since
+  // Reads the title's last result, however old. If the title has been brought up to date since
   // then, the status says that there is no patch. Returns kNotCached if there is no result, and
   // kBadArgument if `appVersion` has no final NUL.
   int32_t Get(const Param& param, Result* result) const;

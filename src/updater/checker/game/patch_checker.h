@@ -21,8 +21,8 @@ class PatchChecker {
   int32_t Check(const KroUpsrvUpdateCheckGameUpdateParam& param,
                 KroUpsrvUpdateCheckGameUpdateResult* result);
 
-  // Gives a package that the check has found. Returns kCheckCanceled if `cancellation` is
-  // cancelled, kNoResultYet if the check has not succeeded, and kBadCheckArgument if there is no
+  // Stores in `info` a package that the check has found. Returns kCheckCanceled if `cancellation`
+  // is cancelled, kNoResultYet if the check has not succeeded, and kBadCheckArgument if there is no
   // package with that index.
   int32_t GetPackageInfo(int32_t index, KroGameUpdatePkgInfo* info);
 

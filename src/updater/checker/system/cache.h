@@ -14,8 +14,8 @@ class Cache {
   // Stores a copy, which replaces the previous one.
   int32_t Update(const UpdateChecker& checker);
 
-  // Gives the copy. Returns kNotCached if there is none, and kCacheExpired if it is a day old, or
-  // if the clock was set back to a time before it was stored.
+  // Stores the copy in `checker`. Returns kNotCached if there is none, and kCacheExpired if it is a
+  // day old, or if the clock was set back to a time before it was stored.
   int32_t GetUpdateChecker(UpdateChecker* checker) const;
   // Forgets the copy. If GetUpdateChecker would fail, it changes nothing and returns the same code.
   int32_t Clear();

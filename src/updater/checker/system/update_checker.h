@@ -20,7 +20,7 @@ struct VogInfo {
   uint64_t size;
 };
 
-// Gives the address of the update list for the console's region.
+// Stores in `url` the address of the update list for the console's region.
 int32_t GetCdnUrl(std::string* url);
 
 class UpdateChecker {
