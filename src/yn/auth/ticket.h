@@ -38,7 +38,7 @@ struct KroYnEntitlement {
   uint32_t value2;  // only with kind 1
 };
 
-// Gives the parameter with the number `param`. The numbers are 0 to 10. From version 3.0 on there
+// Reads the parameter with the number `param`. The numbers are 0 to 10. From version 3.0 on there
 // is also 11, and in version 4.0 there are also 13 and 14.
 int32_t kroYnTicketParserGetParam(const void* ticket, uint32_t size, int32_t param,
                                   KroYnTicketParam* value);

@@ -36,6 +36,6 @@ int32_t kroNetHttpXmlPyxSetSaveDataBySignedRequest(int32_t request, const char* 
 int32_t kroNetHttpXmlPyxSendIconData(int32_t request, const void* data, uint32_t size);
 int32_t kroNetHttpXmlPyxSendSaveData(int32_t request, const void* data, uint32_t size);
 
-// Gives the HTTP status, after the whole body has been sent. Only the status tells whether the
+// Reads the HTTP status, after the whole body has been sent. Only the status tells whether the
 // service has accepted the save data.
 int32_t kroNetHttpXmlGetStatusCode(int32_t request, int32_t* status);

@@ -1,6 +1,6 @@
 // Escapes and unescapes the five characters for which XML has predefined entities, such as "&lt;".
 //
-// If `out` is null, a function only gives the length. If it is too small, the result is
+// If `out` is null, a function only stores the length. If it is too small, the result is
 // KRO_YN_UTIL_ERROR_INSUFFICIENT.
 #pragma once
 

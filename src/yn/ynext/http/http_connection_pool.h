@@ -23,12 +23,12 @@ class HttpConnectionPool : public Object {
   void Destroy();
   bool IsInit() const;
 
-  // Gives the caller a connection to this server. It is an idle one that was made for this server
+  // Lends the caller a connection to this server. It is an idle one that was made for this server
   // and this template, or else a new one. If the pool is full, the oldest idle connection is
   // deleted to make room. If none is idle, the result is KRO_YN_EXT_ERROR_POOL_FULL.
   int32_t GetConnection(const HttpTemplate& tmpl, const char* scheme, const char* host,
                         uint16_t port, int32_t* connection);
-  // Gives the caller a connection to the server in `url`, as the other GetConnection does.
+  // Lends the caller a connection to the server in `url`, as the other GetConnection does.
   int32_t GetConnection(const HttpTemplate& tmpl, const char* url, int32_t* connection);
 
   // Takes back a connection that GetConnection gave. Returns KRO_YN_EXT_ERROR_NOT_IN_POOL if it

@@ -1,6 +1,7 @@
 // One HTTP request, from its creation to the last byte of its response:
 //
-//   Init; headers and time-outs; SendRequest; GetResponseStatusCode; RecvResponse until it gives 0
+//   Init; headers and time-outs; SendRequest; GetResponseStatusCode;
+//   RecvResponse until the body ends
 //
 // One thread uses the object. Another thread can end a call by cancelling its handle. The call then
 // returns the handle's code, and the request can't be used any more.

@@ -1,7 +1,7 @@
 // Writes a JSON tree as text, without white space.
 //
 // Every size and length includes the NUL. If `buffer` is null, a function writes nothing and only
-// gives the length. If the buffer is too small, it returns KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
+// stores the length. If the buffer is too small, it returns KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
 #pragma once
 
 #include <cstdint>

@@ -24,8 +24,8 @@ class JsonDocParser : public Object, private JsonParser::EventHandler {
   // reading.
   int32_t Parse(Handle* handle, StreamReader* reader);
 
-  // Gives the caller the root of the tree, which is an object or an array. The caller has to delete
-  // it. Returns KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is no tree.
+  // Stores the root of the tree in `root`. It is an object or an array, and the caller has to
+  // delete it. Returns KRO_YN_EXT_ERROR_JSON_STRUCTURE if there is no tree.
   int32_t GetResult(JsonValue** root);
 
  private:

@@ -41,7 +41,7 @@ class RingBuf : public Object {
   uint8_t* CheckoutForWrite(uint32_t* size);
   // Adds the `size` bytes that the caller has written into the piece from CheckoutForWrite.
   void CheckinForWrite(uint32_t size);
-  // Returns the address of the oldest bytes, and gives the number of bytes that are in one piece
+  // Returns the address of the oldest bytes, and stores in `size` how many bytes are in one piece
   // there. Returns null if the ring is empty.
   uint8_t* CheckoutForRead(uint32_t* size);
   // Removes the `size` oldest bytes, which the caller has used.

@@ -6,7 +6,7 @@
 
 #include "system/rtc/rtc.h"
 
-// Gives the microseconds of the monotonic clock, and returns 0.
+// Reads the monotonic clock in microseconds, and returns 0.
 int32_t kroYnGetSystemClockUsec(uint64_t* microseconds);
 
 namespace kro::yn {
@@ -19,7 +19,8 @@ struct Time {
   // Reads the time of the online service. After a failure `time` is 0.
   static int32_t GetNetworkClock(Time* time);
 
-  // Gives the seconds since 1970. Returns KRO_YN_ARCH_ERROR_INVALID_ARGUMENT for "no time".
+  // Converts the time to seconds since 1970. Returns KRO_YN_ARCH_ERROR_INVALID_ARGUMENT for "no
+  // time".
   int32_t ConvertToPosixTime(int64_t* seconds) const;
 
   // ---- Arithmetic

@@ -12,8 +12,8 @@
 // Returns the number of characters, or KRO_YN_UTIL_ERROR_INVALID_CHARACTER for broken UTF-8 and for
 // control characters other than tab, line feed and carriage return.
 int32_t kroYnUtilNumChars(const char* text);
-// Gives a pointer to the character with the number `n`, counted from 0, or to the NUL if the text
-// is shorter.
+// Finds the character with the number `n`, counted from 0, or the NUL if the text is shorter.
+// `position` may be null.
 int32_t kroYnUtilGetNthChar(int32_t n, const char* text, const char** position);
 
 namespace kro::yn {

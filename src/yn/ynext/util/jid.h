@@ -3,9 +3,10 @@
 //
 //   online id @ label . label . environment . service domain / platform
 //
-// where the service domain is "service_domain" of device.conf.
+// for example "Alice@ab.gb.yn.DOMAIN/kx9", where DOMAIN stands for the service domain
+// ("service_domain" in device.conf). Each of the two labels has two characters.
 //
-// The functions with a `buffer` store in `needed` how much room the texts take with their NULs.
+// Functions that take a `buffer` store the size that they need in `needed`, including the NULs.
 // `needed` may be null if there is a buffer. If `buffer` is null, they only measure. If it is too
 // small, they return KRO_YN_UTIL_ERROR_INSUFFICIENT.
 #pragma once

@@ -22,7 +22,7 @@ int32_t kroYnStrToUInt64(const char* text, uint64_t* value, int32_t base, uint32
 // ---- Numbers as text
 //
 // `base` is 2 to 36, and `flags` is a combination of the constants below. If `text` is null, a
-// function only gives the length. `length`, which may be null, doesn't include the NUL.
+// function only stores the length. `length`, which may be null, doesn't include the NUL.
 
 constexpr uint32_t KRO_YN_NUMBER_UPPER_CASE = 1;
 constexpr uint32_t KRO_YN_NUMBER_PREFIX = 2;  // "0" in base 8, "0x" in base 16

@@ -10,7 +10,7 @@
 
 constexpr uint32_t KRO_YN_ENV_NAME_SIZE = 17;
 
-// Gives the name of the service environment that this console uses, such as "yn". It always ends
+// Reads the name of the service environment that this console uses, such as "yn". It always ends
 // with a NUL.
 int32_t kroYnUtilGetEnv(char name[KRO_YN_ENV_NAME_SIZE]);
 int32_t kroYnUtilGetSystemLanguage(int32_t* language);
@@ -20,12 +20,12 @@ int32_t kroYnUtilGetYnDebug();
 // Returns 1 if the setting for test patches is on, and otherwise 0.
 int32_t kroYnUtilGetYnTestPatch();
 
-// Gives 0: this setting is always off on the coprocessor.
+// Sets `value` to 0: this setting is always off on the coprocessor.
 int32_t kroYnUtilGetDbgCommerce(int32_t* value);
 // Returns 0: this setting is always off on the coprocessor.
 int32_t kroYnUtilGetDateSetAuto();
 
-// Gives the version of the system software, such as "1.61". A failure is a code of system/kernel/.
+// Reads the version of the system software, such as "1.61". A failure is a code of system/kernel/.
 int32_t kroYnGetSdkVersion(char text[8]);
-// Gives the version that is sent to the ticket server. It is always "00.82".
+// Stores in `text` the version that is sent to the ticket server. It is always "00.82".
 int32_t kroYnGetNavSdkVersion(char text[8]);
