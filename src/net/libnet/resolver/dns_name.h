@@ -1,4 +1,4 @@
-// A domain name as a text: labels with dots between them and none at the end.
+// A domain name as text: labels with dots between them and none at the end.
 #pragma once
 
 #include <cstddef>
@@ -14,12 +14,10 @@ class Name {
  public:
   static constexpr size_t kLongest = 255;
 
-  // Returns the name of a host, or nothing if no query could ask for it: if the text is longer than
-  // kLongest, or one of its labels is empty or has more than 63 characters. One final dot is
-  // allowed.
+  // Returns `host` as a name, or nothing if it isn't a valid one: if it is longer than kLongest, or
+  // has a label that is empty or longer than 63 characters. One final dot is allowed.
   static std::optional<Name> OfHost(std::string_view host);
-  // Returns the name with which a query asks for the host of an address: "4.3.2.1.in-addr.arpa" for
-  // 1.2.3.4.
+  // Returns the name for a reverse lookup: "4.3.2.1.in-addr.arpa" for 1.2.3.4.
   static Name OfAddress(KroNetInAddr address);
 
   // Adds a label at the end. Returns false, and adds nothing, if the name would become too long.

@@ -11,7 +11,7 @@ struct KroNetDnsInfo {
   KroNetInAddr servers[2];  // 0 for none
 };
 
-// Gives the name servers that are used: the override if there is one, and otherwise the system's.
+// Reads which name servers are used: the override if there is one, and otherwise the system's.
 // Returns how many there are. If the system's servers have changed since the last call, the DNS
 // cache is emptied.
 int32_t kroNetGetDnsInfo(KroNetDnsInfo* info, int32_t flags);

@@ -56,7 +56,8 @@ int32_t Exchange::Connect(KroNetInAddr server, bool stream) {
   return result == kInProgress ? 0 : result;
 }
 
-// Sends the query. While the connection isn't made yet, the result is kWouldBlock. If it can't be
+// Sends the query if the connection is made already. Never returns 0: even after the query has been
+// sent, the result is kWouldBlock, because no reply has arrived yet. If the connection can't be
 // made, the send fails.
 int32_t Exchange::SendOnStream() {
   const int32_t sent = kroNetSend(socket(), buffer_.data(), static_cast<uint32_t>(unsent_), 0);

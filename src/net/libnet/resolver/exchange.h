@@ -22,9 +22,9 @@ class Exchange {
   // reply to the earlier one still arrives.
   int32_t Send(KroNetInAddr server, Transport transport, const Query& query);
 
-  // Gives the next message, which stays valid until the next call, and returns 0. Returns
-  // kWouldBlock if no whole message has arrived. Over TCP this call also sends the query, as soon
-  // as the connection is made.
+  // Stores the next message in `message` and returns 0. The message stays valid until the next
+  // call. Returns kWouldBlock if no whole message has arrived. Over TCP this call also sends the
+  // query, as soon as the connection is made.
   int32_t Receive(std::span<const uint8_t>* message);
 
   // The socket to wait for before the next Receive. While connecting() is true, wait until it is

@@ -48,7 +48,7 @@ int32_t kroNetResolverStartAton6(int32_t resolver, const void* address, char* ho
                                  int32_t host_size, int32_t timeout, int32_t retries,
                                  int32_t flags);
 
-// Gives the result of the last lookup: 0 or an error. While a lookup runs, that is 0.
+// Reads the result of the last lookup: 0 or an error. While a lookup runs, that is 0.
 int32_t kroNetResolverGetError(int32_t resolver, int32_t* result);
 
 // Ends the running lookup, which returns net::kAborted. Any thread may call it. `flags` can make it
@@ -57,7 +57,7 @@ int32_t kroNetResolverAbort(int32_t resolver, int32_t flags);
 
 namespace net {
 
-// Does what kroNetResolverStartNtoa does, and gives all addresses of the host, the best one first.
+// Does what kroNetResolverStartNtoa does, but stores all addresses of the host, the best one first.
 int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* addresses, int32_t timeout,
                       int32_t retries, int32_t flags);
 
