@@ -10,12 +10,11 @@
 
 namespace http {
 
-// Decodes one body. It takes its memory with the first Read, and gives it back when the body ends
-// or fails.
+// Decodes one body. It allocates memory on the first Read, and frees it when the body ends or
+// fails.
 class GzipDecoder {
  public:
-  // A function that writes encoded bytes to `room` and returns their number: 0 at the body's end,
-  // or a failure.
+  // Writes encoded bytes to `room`. Returns how many, 0 at the end of the body, or a negative code.
   using Source = std::function<int32_t(std::span<char> room)>;
 
   // All memory comes from `memory`: about 40 KB, and `input_size` bytes for data that hasn't been
@@ -35,8 +34,8 @@ class GzipDecoder {
   // data is damaged or the source ends too early.
   int32_t Read(std::span<char> room, const Source& source);
 
-  // Returns whether a member has just ended, with the right checksum, and it isn't known yet
-  // whether another one follows.
+  // Returns true after a member with a correct checksum, until it is known whether another one
+  // follows.
   bool between_members() const { return between_members_; }
 
   // Returns whether the whole body has been decoded. The source may have more bytes, which don't
