@@ -86,7 +86,7 @@ int32_t kroYnWebSocketSetTimeout(KroYnWebSocketHandle handle, int32_t resolver_r
 // repeated; after any other failure the connection can't be used any more. If the certificate is
 // refused, the result is -1.
 int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle);
-// Gives the status of the answer to the handshake, if kroYnWebSocketConnect has returned
+// Reads the status of the answer to the handshake, if kroYnWebSocketConnect has returned
 // KRO_YN_WEBSOCKET_ERROR_STATUS. Only the thread that has made that call may make this one.
 int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t* status);
 
