@@ -50,19 +50,19 @@ class Connection : public Object {
   // Finds a header in the response that opened the connection. `value` has no final NUL.
   int32_t GetHttpResponseHeader(const char* name, bool* found, const char** value,
                                 uint32_t* length) const;
-  // Gives the online ids in the header `name` of that response, where commas separate them. Ids
+  // Reads the online ids in the header `name` of that response, where commas separate them. Ids
   // that are empty or too long are left out. If there is no such header, `count` is 0. Always
   // returns 0.
   int32_t GetUserInfoHeader(const char* name, KroYnOnlineId* ids, int32_t max_ids,
                             int32_t* count) const;
-  // Gives how many seconds the server wants us to wait before the next connection, or 60 if its
+  // Reads how many seconds the server wants us to wait before the next connection, or 60 if its
   // response has no such number.
   int32_t GetRetryIntervalHeader(int32_t* seconds) const;
 
  private:
   int32_t Open(const char* host, const char* authorization);
   int32_t Call(Handle* handle, auto call);
-  // Gives the value of a header in the response, or an empty text if there is no such header.
+  // Reads the value of a header in the response, or an empty text if there is no such header.
   int32_t GetHeaderText(const char* name, std::string_view* text) const;
 
   KroYnWebSocketHandle socket_ = 0;

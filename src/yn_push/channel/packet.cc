@@ -77,7 +77,7 @@ int32_t ReadNumber(const JsonObject* object, const char* name, auto* out, int32_
   return number == nullptr ? if_missing : std::min(number->Get(out), 0);
 }
 
-// Gives the text's position among `names`, or 0 if it is none of them.
+// Stores the text's position among `names` in `out`, or 0 if it is none of them.
 template <typename Choice>
 int32_t ReadChoice(const char* text, std::span<const char* const> names, Choice* out,
                    int32_t if_missing) {

@@ -118,13 +118,13 @@ class PushPacket : public RefObject {
   int32_t GetQueryType(KroYnPushQueryType* type) const;
   // Returns null if the packet carries no access token.
   const char* GetAuthAccessToken() const;
-  // Gives the packet's recipient. A missing platform becomes KRO_YN_PLATFORM_TYPE_NONE, and an
+  // Reads the packet's recipient. A missing platform becomes KRO_YN_PLATFORM_TYPE_NONE, and an
   // online id is cut off after 16 characters.
   int32_t GetToAddr(KroYnPushAddress* address) const;
-  // Gives the packet's sender. A missing platform becomes KRO_YN_PLATFORM_TYPE_NONE, and an online
+  // Reads the packet's sender. A missing platform becomes KRO_YN_PLATFORM_TYPE_NONE, and an online
   // id is cut off after 16 characters.
   int32_t GetFromAddr(KroYnPushAddress* address) const;
-  // Gives the packet's sender with their full id, which needs the sender's platform and domain. If
+  // Reads the packet's sender with their full id, which needs the sender's platform and domain. If
   // the packet lacks one of them, returns KRO_YN_PUSH_ERROR_BAD_MEMBER.
   int32_t GetFromAddrYnId(KroYnPushAddressYnId* address) const;
   // Fails if the online id has more than 16 characters.

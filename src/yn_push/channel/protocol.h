@@ -45,13 +45,13 @@ struct ProtocolConfigPushConnection {
 // the environment can't be read, it returns the code of kroYnUtilGetEnv.
 int32_t ChooseProtocolConfig();
 
-// Gives the version of the server-address lookup as a number. Either pointer may be null.
+// Reads the version of the server-address lookup as a number. Either pointer may be null.
 void GetProtocolConfigGetServerAddr(uint32_t* version, ProtocolConfigGetServerAddr* option);
-// Gives the version of the server-address lookup. Either pointer may be null.
+// Reads the version of the server-address lookup. Either pointer may be null.
 void GetProtocolConfigGetServerAddr(Version* version, ProtocolConfigGetServerAddr* option);
-// Gives the version of the connection and its packets as a number. Either pointer may be null.
+// Reads the version of the connection and its packets as a number. Either pointer may be null.
 void GetProtocolConfigPushConnection(uint32_t* version, ProtocolConfigPushConnection* option);
-// Gives the version of the connection and its packets. Either pointer may be null.
+// Reads the version of the connection and its packets. Either pointer may be null.
 void GetProtocolConfigPushConnection(Version* version, ProtocolConfigPushConnection* option);
 // Returns the version of the connection and its packets.
 Version PushConnectionVersion();

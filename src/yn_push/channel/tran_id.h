@@ -7,7 +7,7 @@ namespace kro::yn::push {
 
 class TranId {
  public:
-  // Gives the next transaction id of the process. Any thread may call this.
+  // Stores the next transaction id of the process in `id`. Any thread may call this.
   static void Assign(TranId* id);
   // Returns only the number of the next transaction id. It is never 0 (id_counter.h).
   static int32_t AssignId();

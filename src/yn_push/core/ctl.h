@@ -33,8 +33,8 @@ class Ctl final : public Object, private Context::Handler {
     STATE_STOPPING,
   };
 
-  // Gets the events and packets of each session (session.h), on the same threads, and the results
-  // of queries. Until a call returns, its thread can do nothing else for the connection.
+  // Receives the events and packets of each session (session.h), on the same threads, and the
+  // results of queries. Until a call returns, its thread can do nothing else for the connection.
   class EventHandler : public Session::EventHandler {
    public:
     // Called with the result of a query that SendQueryPacket has sent. `response` is null if none

@@ -17,7 +17,8 @@ namespace kro::yn::push {
 template <typename Entry>
 class CallbackList {
  public:
-  // Adds an entry and gives its id. Returns KRO_YN_PUSH_ERROR_INVALID_ARGUMENT without a callback.
+  // Adds an entry and stores its id in `id`. Returns KRO_YN_PUSH_ERROR_INVALID_ARGUMENT without a
+  // callback.
   int32_t Add(const Entry& entry, int32_t* id) {
     if (entry.callback == nullptr) return KRO_YN_PUSH_ERROR_INVALID_ARGUMENT;
     return frame::OrNoMemory(KRO_YN_PUSH_ERROR_OUT_OF_MEMORY, [&] {
