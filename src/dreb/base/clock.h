@@ -1,4 +1,4 @@
-// The engine's view of the time of day.
+// The engine's clock and stopwatch.
 #pragma once
 
 #include <cstdint>

@@ -47,7 +47,7 @@ class OruReader {
   }
   virtual bool isEof() const = 0;
   virtual void abort() = 0;
-  // Gives the length of the whole source, whatever offset it was opened at.
+  // Stores the length of the whole source in `length`, whatever offset it was opened at.
   virtual int32_t getLength(uint64_t& length) const = 0;
   virtual int32_t SetFullSpeed() = 0;
   virtual int32_t SetDefaultSpeed() = 0;

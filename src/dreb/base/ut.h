@@ -49,7 +49,7 @@ class OruUT {
   static bool isFakeFinalized();
   // Returns the mode of the disc copy, or 0 if the setting can't be read.
   static int32_t getBdCopyMode();
-  // Gives the console's product code as at least four hexadecimal digits. After a failure, `code`
+  // Reads the console's product code as at least four hexadecimal digits. After a failure, `code`
   // is unchanged.
   static int32_t getProductCode(orustring& code);
 

@@ -34,7 +34,7 @@ class OruXmlDocBuilder : private kro::Xml::Dom::Document {
   using Document::setAttribute;
   using Document::setText;
 
-  // Gives the document as text, including its XML declaration. `text` is valid until the next call
+  // Writes the document as text, including its XML declaration. `text` is valid until the next call
   // or until the builder is destroyed.
   int32_t serialize(kro::Xml::String& text);
 };

@@ -25,9 +25,9 @@ class OruBdCopy : public OruHeapObj {
   // Returns the instance. It isn't null while the engine is started.
   static OruBdCopy* GetInstance();
 
-  // Gives the path of a title's package on its disc.
+  // Makes the path of a title's package on its disc.
   static int32_t GetDiscPackagePath(std::string_view title_id, orustring& path);
-  // Gives the path of the bitmap of a title's disc copy.
+  // Makes the path of the bitmap of a title's disc copy.
   static int32_t GetBitmapPath(std::string_view title_id, orustring& path);
   // Returns everything that a new bitmap of the package needs, except its path.
   static OruFennoxBitmap::CreateParam DescribeBitmap(std::string_view title_id,

@@ -31,7 +31,7 @@ struct OruBdCopyConfiguration {
 // All calls may be made from any thread.
 class OruBdScheduler {
  public:
-  // Proves that the caller acts for the owner. AcquireOwnership gives it.
+  // Proves that the caller acts for the owner. It comes from AcquireOwnership.
   using Token = const void*;
 
   class IBdCopyController {
@@ -78,7 +78,7 @@ class OruBdScheduler {
   // Stops the controller and ends the ownership. Returns kRefused unless `token` is the owner's. If
   // the controller can't be stopped, the owner remains.
   int32_t ReleaseOwnership(Token token);
-  // Gives the owner's title. Returns kRefused unless `token` is the owner's.
+  // Reads the owner's title. Returns kRefused unless `token` is the owner's.
   int32_t GetTitleId(Token token, orustring& title_id) const;
 
   // Passes a command to the controller: `Forward(token, &IBdCopyController::Request, requests)`.

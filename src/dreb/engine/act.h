@@ -64,7 +64,7 @@ class OruAct : public OruHeapObj, private IOruTaskListener {
   int32_t getValue(OruParamKey key, auto& value) const {
     return StoredValues(task_.id()).Read(key, value);
   }
-  // Reads one of the task's stored values. If there is no such value, gives `if_missing` and
+  // Reads one of the task's stored values. If there is no such value, stores `if_missing` and
   // returns 0.
   template <typename T>
   int32_t getValue(OruParamKey key, T& value, std::type_identity_t<T> if_missing) const {

@@ -32,7 +32,7 @@ int32_t kroDrebDownloadQueryTask(uint32_t offset, uint32_t count, KroDrebTaskSub
 int32_t kroDrebDownloadFindTaskByContentId(const char* content_id, KroDrebTaskSubType sub_type,
                                            KroDrebTaskId* task_id,
                                            KroDrebTaskId after = KRO_DREB_INVALID_TASK_ID);
-// Gives the task's title, its icon and the time of its notification. A text that the task doesn't
+// Reads the task's title, its icon and the time of its notification. A text that the task doesn't
 // have is empty, and one that is too long is truncated.
 int32_t kroDrebDownloadGetTaskInfo(KroDrebTaskId task_id, KroDrebDownloadTaskInfo* info);
 

@@ -12,11 +12,11 @@ namespace oru {
 
 class OruFennoxBitmapBlock {
  public:
-  // Gives the number of bytes that the bits need. Returns kBadArgument unless the package consists
-  // of one or more whole blocks.
+  // Calculates how many bytes the bits need. Returns kBadArgument unless the package consists of
+  // one or more whole blocks.
   static int32_t CalcBitmapSize(uint64_t package_size, uint64_t block_size, uint64_t& bytes);
-  // Uses the memory at `bits`, which has as many bytes as CalcBitmapSize gives. Returns
-  // kBadArgument unless the package consists of one or more whole blocks.
+  // Uses the memory at `bits`, which has as many bytes as CalcBitmapSize says. Returns kBadArgument
+  // unless the package consists of one or more whole blocks.
   int32_t Attach(uint8_t* bits, uint64_t block_size, uint64_t package_size);
   int32_t Detach() {
     *this = {};

@@ -42,7 +42,7 @@ class OruFennoxChunkResolver {
   int32_t findScenarioIdByLabel(std::string_view, uint16_t&) const { return kFennoxNotFound; }
 
   int32_t getChunkInfo(uint16_t id, OruFennoxChunk& chunk) const;
-  // Gives the ids of a chunk's micro-chunks. Returns kFennoxNotFound if the chunk isn't valid.
+  // Lists the ids of a chunk's micro-chunks. Returns kFennoxNotFound if the chunk isn't valid.
   int32_t getMchunkIdList(uint16_t chunk_id, OruFennoxIdList& ids) const;
   // Appends a chunk's micro-chunks to `list`. Returns kFennoxNotFound if the chunk isn't valid.
   int32_t getMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const;
@@ -52,14 +52,14 @@ class OruFennoxChunkResolver {
   bool IsNested() const { return !inner_mchunks_.empty(); }
   // Appends a chunk's micro-chunks in the inner image. Returns kNotSupported if there is none.
   int32_t getInnerMchunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const;
-  // Gives a micro-chunk of the inner image. Returns kNotSupported if there is none.
+  // Reads a micro-chunk of the inner image. Returns kNotSupported if there is no such image.
   int32_t getInnerMchunk(uint16_t id, OruFennoxMchunk& mchunk) const;
-  // Gives the size of an inner image. Returns kNotSupported if there is none.
+  // Calculates the size of an inner image. Returns kNotSupported if there is none.
   int32_t getInnerLqdImageSize(uint32_t image_number, uint64_t& size) const;
 
   // Returns whether all micro-chunks fit into a package of that size.
   bool validityCheck(uint64_t size) const;
-  // Gives the range of the package that contains the chunks of one layer of the disc. `layer` is 0
+  // Finds the range of the package that contains the chunks of one layer of the disc. `layer` is 0
   // or 1. If it has no chunks, `offset` and `size` become 0.
   int32_t GetRangeOfLayer(uint8_t layer, uint64_t& offset, uint64_t& size) const;
 

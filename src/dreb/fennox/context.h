@@ -19,8 +19,8 @@ class IOruFennoxContext {
 
   virtual OruReader& GetReader() const = 0;
   virtual IOruOutputStream& GetWriter() const = 0;
-  // Gives the total size of the chunks on the fennox engine's to-do list, and how much of it is
-  // installed.
+  // Calculates the total size of the chunks on the fennox engine's to-do list, and how much of it
+  // is installed.
   virtual int32_t ReflectProgress(const OruFennox& engine, uint64_t& installed,
                                   uint64_t& total) const = 0;
   // Called when all blocks of a chunk are written and flushed.
@@ -58,7 +58,7 @@ class OruFennoxPackageContext : public IOruFennoxContext {
   int32_t GetMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const override {
     return resolver_.getMchunkList(chunk_id, list);
   }
-  // Gives an empty list unless the package is nested.
+  // Leaves the list as it is unless the package is nested.
   int32_t GetInnerMicroChunkList(uint16_t chunk_id, OruFennoxMChunkList& list) const override {
     return resolver_.IsNested() ? resolver_.getInnerMchunkList(chunk_id, list) : 0;
   }

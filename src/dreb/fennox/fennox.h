@@ -51,7 +51,7 @@ class OruFennox : public OruHeapObj {
   virtual int32_t open() { return 0; }
   // Clears the to-do list and the loci. Calls no listener.
   virtual int32_t close();
-  // Gives the locus of each of these chunks.
+  // Reads the locus of each of these chunks.
   virtual int32_t getLocus(const OruFennoxIdList& ids, OruFennoxLocusList& loci) const;
   // Replaces the to-do list with a new one from the game, in the order in which the game needs the
   // chunks.
@@ -60,10 +60,10 @@ class OruFennox : public OruHeapObj {
   virtual int32_t getTodoList(OruFennoxToDoList& list, uint32_t most) const;
   // Puts the chunks that haven't reached `locus` at the front of the to-do list. `locus` is 2 or 3.
   virtual int32_t prefetch(const OruFennoxIdList& ids, int8_t locus);
-  // Asks the calculator in how many seconds these chunks will be installed. Gives INT64_MAX if
+  // Asks the calculator in how many seconds these chunks will be installed. Stores INT64_MAX if
   // there is no calculator.
   virtual int32_t getEta(const OruFennoxIdList& ids, int64_t& seconds) const;
-  // Asks the calculator for the total size of these chunks, and how much of it is installed. Gives
+  // Asks the calculator for the total size of these chunks, and how much of it is installed. Stores
   // 0 for both if there is no calculator.
   virtual int32_t GetTransferStatus(const OruFennoxIdList& ids, uint64_t& installed,
                                     uint64_t& total) const;
@@ -102,9 +102,9 @@ class OruFennox : public OruHeapObj {
   // more.
   void setEtaCalculator(IOruFennoxEtaCalculator* calculator);
 
-  // Gives the first unfinished entry, and leaves it in the list. Returns false if there is none.
+  // Reads the first unfinished entry, and leaves it in the list. Returns false if there is none.
   bool PeekToDo(KroFennoxToDo& entry) const;
-  // Gives the relevant entries, finished or not.
+  // Lists the relevant entries, finished or not.
   int32_t GetToDoList(OruFennoxToDoList& list) const;
   // Returns whether the entry is relevant.
   bool shouldProcess(const KroFennoxToDo& entry) const;

@@ -33,19 +33,19 @@ class OruFennoxUT {
   static int32_t DoFennox(OruFennox& engine, const OruCancel& cancel, IOruFennoxContext& first,
                           IOruFennoxContext& second, IOruTaskProgressListener& listener);
 
-  // Gives the total size of these chunks, and how much of it is installed. A block that several
-  // chunks share counts only once.
+  // Calculates the total size of these chunks, and how much of it is installed. A block that
+  // several chunks share counts only once.
   static int32_t ReflectProgress(const OruFennoxIdList& ids, const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
-  // Gives the total size of a to-do list's chunks, and how much of it is installed. A block that
-  // several chunks share counts only once.
+  // Calculates the total size of a to-do list's chunks, and how much of it is installed. A block
+  // that several chunks share counts only once.
   static int32_t ReflectProgress(const OruFennoxToDoList& to_do,
                                  const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
                                  uint64_t& total);
-  // Gives the total size of the chunks that are in both lists, and how much of it is installed. A
-  // block that several chunks share counts only once.
+  // Calculates the total size of the chunks that are in both lists, and how much of it is
+  // installed. A block that several chunks share counts only once.
   static int32_t ReflectProgress(const OruFennoxIdList& ids, const OruFennoxToDoList& to_do,
                                  const OruFennoxChunkResolver& resolver,
                                  const OruFennoxBitmap& bitmap, uint64_t& installed,
@@ -65,8 +65,8 @@ class OruFennoxUT {
   static uint64_t getLanguageBit(int32_t language);
   // Returns the bit of the console's language, or 0 if the setting can't be read.
   static uint64_t getSystemLanguageBit();
-  // Gives the default scenario if the label is empty. Any other label is read as a scenario's
-  // number, without a check that there is such a scenario.
+  // Stores the default scenario in `id` if the label is empty. Any other label is read as a
+  // scenario's number, without a check that there is such a scenario.
   static int32_t GetScenarioId(const orustring& label, const OruFennoxChunkResolver& resolver,
                                uint16_t& id);
 

@@ -20,7 +20,7 @@ class OruTaskPathUtil {
 
   // Joins a folder and a name with one "/" between them. Neither may be empty.
   static int32_t CombinePath(Text directory, Text name, orustring& out);
-  // Gives the path of `name` in the task's folder.
+  // Makes the path of `name` in the task's folder.
   static int32_t GetFullPath(int32_t task_id, Text name, orustring& out);
 
   static int32_t GetAppDirectoryName(Text title_id, orustring& out) {
@@ -38,17 +38,17 @@ class OruTaskPathUtil {
   static int32_t GetFennoxDirectoryName(Text title_id, orustring& out) {
     return CombinePath("/system_data/fennox", title_id, out);
   }
-  // Gives the path of a title's installed package. Returns kBadArgument unless the title id has
+  // Makes the path of a title's installed package. Returns kBadArgument unless the title id has
   // nine characters.
   static int32_t GetInstalledAppPkgFilePathName(Text title_id, orustring& out);
 
-  // Gives the path of a file with the same name in another folder.
+  // Makes the path of a file with the same name in another folder.
   static int32_t ChangeDirectoryName(Text path, Text directory, orustring& out);
-  // Gives the path of a package's bitmap (dreb/fennox/bitmap.h), which is next to the package.
+  // Makes the path of a package's bitmap (dreb/fennox/bitmap.h), which is next to the package.
   static int32_t ChangeExtensionForFennoxBitmap(Text path, orustring& out);
   // Appends ".backup".
   static int32_t GetBackupPath(Text path, orustring& out);
-  // Gives the extension of a file or of a URL's file, including the dot. If there is none, `out`
+  // Finds the extension of a file or of a URL's file, including the dot. If there is none, `out`
   // becomes empty.
   static int32_t GetExtension(Text path, orustring& out);
 };

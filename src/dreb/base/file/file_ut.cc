@@ -25,6 +25,7 @@ namespace oru {
 namespace {
 
 constexpr uint32_t kLogModule = 0x1007;
+// The numbers that the log shows for each place.
 enum LogSite {
   kMakeParent = 565,
   kMakeFolder = 572,

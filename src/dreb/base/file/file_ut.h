@@ -39,10 +39,10 @@ class OruFileUT {
   // Returns kBadArgument if `path` isn't a regular file. Logs any other failure.
   static int32_t GetFileLength(const char* path, uint64_t& size);
 
-  // Gives the free space of the engine's partition in bytes, minus a reserve of 1,000,000,000
+  // Reads the free space of the engine's partition in bytes, minus a reserve of 1,000,000,000
   // bytes.
   static int32_t getAvailableFreeSpace(uint64_t& bytes);
-  // Returns kNoFreeSpace if getAvailableFreeSpace gives 0.
+  // Returns kNoFreeSpace if getAvailableFreeSpace finds no free space.
   static int32_t CheckUserFreeSpace();
 
   // Renames a file. An older file at `to` is replaced. Logs a failure.

@@ -17,7 +17,7 @@ class OruHttp {
   static int32_t init(int32_t priority, int32_t policy);
   static int32_t term();
 
-  // Looks up a host name, and gives its IPv4 address as text. Blocks until there is an answer.
+  // Looks up a host name, and stores its IPv4 address as text. Blocks until there is an answer.
   static int32_t getIpAddress(const orustring& host, orustring& address);
 
   static int32_t getDefaultPriority();

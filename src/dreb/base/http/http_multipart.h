@@ -29,8 +29,8 @@ class OruHttpMultiPart {
   // them.
   void setProgress(OruHttpProgress* progress) { progress_ = progress; }
 
-  // Appends a part. `body` is its text, or the path of its file. The header lines have no line
-  // ends.
+  // Appends a part. `body` is its text, or the path of its file. Pass the header lines without
+  // CRLF.
   void pushBack(BodyType type, std::string_view body, const orulist<orustring>& headers);
   void pushBackFormDataString(std::string_view name, std::string_view value);
   // `content_type` may be empty.

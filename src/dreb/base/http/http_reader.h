@@ -54,7 +54,7 @@ class OruHttpReader : public OruAbstractReader {
   int32_t read(void* buffer, uint64_t size, uint64_t* count) override;
   int32_t readOffset(void* buffer, uint64_t size, int64_t offset, uint64_t* count) override;
   // Returns false while the source's length is unknown. In that case, the source has ended when
-  // `read` gives 0 bytes.
+  // `read` reads 0 bytes.
   bool isEof() const override { return source_.length >= 0 && position_ == source_.length; }
   // Returns kLengthUnknown if the server hasn't sent the length.
   int32_t getLength(uint64_t& length) const override;

@@ -65,8 +65,8 @@ class OruHttpTransaction : public OruHeapObj {
   int32_t getContentLength(uint64_t& length) const;
   int32_t getResponseHeader(const char* name, orustring& value) const;
   int32_t getURL(orustring& url) const;
-  // Gives the file name that the server suggests, without folders or forbidden characters. If there
-  // is none, gives the end of the URL.
+  // Stores in `name` the file name that the server suggests, without folders or forbidden
+  // characters. If there is none, stores the end of the URL.
   int32_t getFileName(orustring& name) const;
   // Returns kNoHeaderValue if the response has no usable realm.
   int32_t getRealm(orustring& realm) const;

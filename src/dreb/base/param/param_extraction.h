@@ -46,8 +46,8 @@ class OruParamExtraction : public OruParamBase {
   static int32_t get(int32_t task_id, OruParamKey key, auto& value) {
     return oneShot(task_id, key, value);
   }
-  // Reads one value with a temporary reader. If the key is missing, gives `fallback` and returns 0.
-  // A missing task is still an error.
+  // Reads one value with a temporary reader. If the key is missing, stores `fallback` and returns
+  // 0. A missing task is still an error.
   template <typename T>
   requires std::is_arithmetic_v<T>
   static int32_t get(int32_t task_id, OruParamKey key, T& value, std::type_identity_t<T> fallback) {
