@@ -26,8 +26,8 @@ class EtaCalculator : public IOruFennoxEtaCalculator {
                             uint64_t& total) override;
   int32_t GetTransferStatusInToDoList(const OruFennoxIdList& ids, uint64_t& installed,
                                       uint64_t& total) override;
-  // Gives the seconds until the chunks are installed. Chunks that aren't on the to-do list are
-  // ignored. Gives INT64_MAX while the rate is 0.
+  // Calculates how many seconds it takes until the chunks are installed. Chunks that aren't on the
+  // to-do list are ignored. Stores INT64_MAX while the rate is 0.
   int32_t CalculateEta(const OruFennoxIdList& ids, int64_t& seconds) override;
 
  protected:

@@ -42,8 +42,8 @@ class OruActUp : public OruAct {
 
   // Waits until the console has an IP address, but for a minute at most.
   int32_t waitForNetwork();
-  // Reads the parameter file and gives the first element of "meta". That is null if the list is
-  // empty.
+  // Reads the parameter file, and stores the first element of "meta" in `first`. That is null if
+  // the list is empty.
   int32_t getMetadata(const orustring& file_name, ParamFileErrors errors, kro::Json::Value& first);
 
   // Starts the progress reports. `total` is the total size of the upload's files.
