@@ -176,7 +176,7 @@ int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* s
 // bytes.
 int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size);
 
-// Gives the error that the request has failed with, or 0.
+// Reads the error that the request has failed with, or 0.
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error);
 
 // The state of a connection, for debugging. Nothing in this process asks for it.
