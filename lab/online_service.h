@@ -65,7 +65,8 @@ class OnlineService {
 
   // Changes the answer with this name until Behave is called. `name` may also be a path that the
   // service doesn't know. Here and in the next functions, "token/Anna" names an answer that only
-  // Anna gets. In the answer to a message, "$tranId" stands for the transaction id of that message.
+  // Anna gets, and "10.9.0.2" stands for all answers to the requests that arrive at this address.
+  // In the answer to a message, "$tranId" stands for the transaction id of that message.
   void Answer(const std::string& name, int status, const std::string& text);
   // Adds a header line to the answer with this name until Behave is called.
   void AddHeader(const std::string& name, const std::string& header, const std::string& value);

@@ -81,6 +81,10 @@ class Exchange {
     }
   }
 
+  // Says whether the answer was of any use (kroHttpRateServer). If it wasn't, later exchanges with
+  // the same host prefer another of its addresses.
+  void RateServer(bool useful) { kroHttpRateServer(request_, useful); }
+
   // Ends the exchange for good, from any thread. The running call fails with kAborted, and so does
   // every later one, even after another Open.
   void Abort() EXCLUDES(lock_);

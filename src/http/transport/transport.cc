@@ -125,7 +125,7 @@ int32_t Transport::Connect() {
     }
     const int32_t result = ConnectToCurrent();
     if (result >= 0 || result == kWouldBlock || !IsServersFault()) return result;
-    net::AvoidAddress(addresses_.current());
+    net::RateAddress(addresses_.current(), false);
     if (addresses_.current_is_last()) return result;
     Close();
     addresses_.GoToNext();
@@ -185,7 +185,8 @@ int32_t Transport::Handshake() {
   TlsError error;
   if (result < 0 && result != kWouldBlock) {
     kroSslGetSslError(tls_, &error.error, &error.detail);
-    if (IsServersFault()) net::AvoidAddress(addresses_.current());
+    // This is done even after an abort, because the caller may have waited for a long time.
+    net::RateAddress(addresses_.current(), false);
   }
   peer_is_proven_ = result >= 0;
   SetTlsError(error);

@@ -89,8 +89,12 @@ class Transport {
   int32_t TakeLookupEnd();
 
   // Opens a socket and connects it to the resolved host. If that has several addresses, it tries
-  // them one after the other, each but the last for a few seconds at most.
+  // them one after the other. In blocking mode, it waits only a few seconds for each but the last.
+  // In non-blocking mode, it leaves a silent address when TCP gives up, which takes two minutes.
   int32_t Connect() EXCLUDES(lock_);
+
+  // Returns the peer's address. Valid once Connect has succeeded.
+  KroNetInAddr peer() const { return addresses_.current(); }
 
   // Turns TLS on: from here to Close all bytes go through it. Returns kBadResponse if the peer has
   // already sent bytes that nobody has read. They came without protection, and must not be taken

@@ -47,11 +47,13 @@ int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
     if (result >= 0) result = StopBlocking();
     if (result >= 0) return 0;
     Close();
-    if (aborted_) return result;
-    net::AvoidAddress(addresses_.current());
-    if (addresses_.current_is_last()) return result;
+    // This is done even after an abort, because the caller may have waited for a long time.
+    RateServer(false);
+    if (aborted_ || addresses_.current_is_last()) return result;
   }
 }
+
+void Link::RateServer(bool useful) const { net::RateAddress(addresses_.current(), useful); }
 
 int32_t Link::ConnectToCurrent(uint16_t port) {
   const KroNetSockaddrIn server = {.port = kroNetHtons(port), .address = addresses_.current()};

@@ -34,6 +34,9 @@ class Link {
   // After a failure nothing is left open.
   int32_t Connect(const char* host, uint16_t port, const Tls* tls);
 
+  // Says whether the server that Connect has tried last is of any use. Does nothing before Connect.
+  void RateServer(bool useful) const;
+
   // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet. In that
   // case, call Await. The end of the stream is a failure.
   int32_t Receive(std::span<uint8_t> room);

@@ -126,6 +126,13 @@ int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t
   });
 }
 
+int32_t kroYnWebSocketRateServer(KroYnWebSocketHandle handle, bool useful) {
+  return WithConnection(handle, true, [&](const Connection& connection) {
+    connection.RateServer(useful);
+    return 0;
+  });
+}
+
 int32_t kroYnWebSocketGetHttpResponseHeader(KroYnWebSocketHandle handle, const char* name,
                                             const char** value, uint32_t* length) {
   return WithConnection(handle, true, [&](const Connection& connection) {

@@ -90,6 +90,11 @@ int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle);
 // KRO_YN_WEBSOCKET_ERROR_STATUS. Only the thread that has made that call may make this one.
 int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t* status);
 
+// Says whether the server that kroYnWebSocketConnect has tried last is of any use. If it isn't,
+// later connections to the same host prefer another of its addresses. Only the thread that has
+// connected may make this call.
+int32_t kroYnWebSocketRateServer(KroYnWebSocketHandle handle, bool useful);
+
 // ---- Calls for a connection that is connected
 //
 // For any other connection, they return KRO_YN_WEBSOCKET_ERROR_INVALID_STATE.

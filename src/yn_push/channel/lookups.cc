@@ -125,8 +125,9 @@ int32_t ServiceBaseUrl::GetServiceBaseUrl(Handle* handle, const char* service,
   int32_t code = AskForBaseUrl(handle, request, service);
   if (code >= 0) code = request.GetResultCode(handle);
   if (code >= 0) code = ReadBody(handle, request, &answer);
+  if (code >= 0 && answer.url == nullptr) code = KRO_YN_PUSH_ERROR_NO_BASE_URL;
+  request.RateServer(code >= 0);
   if (code < 0) return code;
-  if (answer.url == nullptr) return KRO_YN_PUSH_ERROR_NO_BASE_URL;
   result->url_ = std::move(answer.url);
   return 0;
 }
@@ -138,16 +139,20 @@ int32_t ServerAddr::GetServerAddr(Handle* handle, const char* base_url, const Kr
   Version version;
   GetProtocolConfigGetServerAddr(&version, nullptr);
   YnHttpTrans request(GetYnHttpClient(), user);
-  if (const int32_t code = AskForServer(handle, request, base_url, version)) return code;
-
-  *retry_seconds = kLookupRetrySeconds;  // stays only if `handle` is cancelled at this moment
-  int32_t status;
-  if (const int32_t code = request.GetResponseStatusCode(handle, &status)) return code;
-  ServerAnswer answer;
-  int32_t code = ReadBody(handle, request, &answer);
-  *retry_seconds = answer.retry_seconds;
-  if (code >= 0) code = answer.Result(status, version);
-  if (code == 0) result->fqdn_ = std::move(answer.fqdn);
+  int32_t code = AskForServer(handle, request, base_url, version);
+  int32_t status = 0;
+  if (code >= 0) {
+    *retry_seconds = kLookupRetrySeconds;  // stays only if `handle` is cancelled at this moment
+    code = request.GetResponseStatusCode(handle, &status);
+  }
+  if (code >= 0) {
+    ServerAnswer answer;
+    code = ReadBody(handle, request, &answer);
+    *retry_seconds = answer.retry_seconds;
+    if (code >= 0) code = answer.Result(status, version);
+    if (code >= 0) result->fqdn_ = std::move(answer.fqdn);
+  }
+  request.RateServer(code >= 0);
   return code;
 }
 

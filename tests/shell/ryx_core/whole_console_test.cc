@@ -317,6 +317,16 @@ TEST_F(WholeConsoleTest, GetsOnlineInEveryValidWorld) {
          name_servers.emplace_back("10.7.0.50",
                                    "--address=/online.lab/10.9.0.1 --address=/online.lab/10.9.0.9");
        }},
+      {"Whatever the server at the first address of every host is asked, it answers 500.",
+       [&] {
+         lab::Run("ip -n world address add 10.9.0.2/32 dev lo");
+         service_->Misbehave("10.9.0.2", "status-500");
+         name_servers.clear();
+         name_servers.emplace_back("10.7.0.50",
+                                   "--address=/online.lab/10.9.0.1 --address=/online.lab/10.9.0.2");
+       }},
+      {"The push server accepts the first channel, and then never answers.",
+       [&] { service_->Misbehave("bind", "silence"); }, "channel", 2},
       {"The first name server refuses to answer.",
        [&] {
          name_servers.clear();

@@ -10,6 +10,7 @@
 #include "lab/online_service.h"
 #include "net/libnet/library.h"
 #include "net/libnet/resolver/dns_servers.h"
+#include "net/libnet/resolver/resolver.h"
 #include "net/libnet/resolver/scripted_server.h"
 #include "net/libnet/socket.h"
 #include "support/code.h"
@@ -101,8 +102,12 @@ TEST_F(IndependentPeerTest, ConnectsIfOneOfTheHostsAddressesWorks) {
         query.With({Record(kAskedName, kA, "\x7f\0\0\3"s), Record(kAskedName, kA, "\x7f\0\0\2"s),
                     Record(kAskedName, kA, "\x0a\x09\0\1"s)}));
   });
-  const KroNetDnsInfo info = {{net::Ipv4(127, 0, 0, 1), 0}};
+  KroNetDnsInfo info = {{net::Ipv4(127, 0, 0, 1), 0}};
   ASSERT_GE(kroNetSetDnsInfo(&info, 0), 0);
+  // Makes the address that works the last one. A new name server clears what is known about
+  // addresses, so this comes after the first call that notices it.
+  ASSERT_EQ(kroNetGetDnsInfo(&info, 0), 1);
+  net::RateAddress(net::Ipv4(10, 9, 0, 1), false);
   const net::Socket listener(kroNetSocket("listener", KRO_NET_AF_INET, platform::kStream, 0));
   const KroNetSockaddrIn address = {.port = kroNetHtons(443), .address = net::Ipv4(127, 0, 0, 2)};
   ASSERT_EQ(kroNetBind(listener.get(), &address, sizeof address), 0);

@@ -3,6 +3,7 @@
 #include "http/client/calls/calls.h"
 #include "http/client/engine/engine.h"
 #include "http/client/http.h"
+#include "net/libnet/resolver/resolver.h"
 
 using namespace http;
 
@@ -101,6 +102,13 @@ int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size) try {
   return _kroHttpReadData(*call, {static_cast<char*>(buffer), size});
 } catch (const std::bad_alloc&) {
   return kNoMemory;
+}
+
+int32_t kroHttpRateServer(int32_t request, bool useful) {
+  const RequestCall call(request);
+  if (!call) return call.error();
+  net::RateAddress(call->server_address, useful);
+  return 0;
 }
 
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error) {

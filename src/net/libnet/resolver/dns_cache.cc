@@ -7,6 +7,7 @@
 
 #include "base/no_destructor.h"
 #include "net/libnet/pool.h"
+#include "platform/random.h"
 #include "system/digest/sha1.h"
 
 namespace net::dns {
@@ -76,11 +77,21 @@ void Cache::Avoid(KroNetInAddr address, int64_t now) {
   *place = {address, now + kAvoidedFor};
 }
 
-void Cache::PutAvoidedLast(std::span<KroNetInAddr> addresses, int64_t now) const {
-  std::ranges::stable_sort(addresses, {}, [&](KroNetInAddr address) {
+void Cache::StopAvoiding(KroNetInAddr address) {
+  const auto place = std::ranges::find(avoided_, address, &Avoided::address);
+  if (place != avoided_.end()) *place = {};
+}
+
+void Cache::Sort(HostAddresses& addresses, int64_t now) const {
+  const std::span<KroNetInAddr> all = addresses.all();
+  for (size_t left = all.size(); left > 1; --left) {
+    std::swap(all[left - 1], all[platform::RandomNumber() % left]);
+  }
+  const auto avoided = std::ranges::partition(all, [&](KroNetInAddr address) {
     const auto found = std::ranges::find(avoided_, address, &Avoided::address);
-    return found == avoided_.end() || found->until <= now ? 0 : found->until;
+    return found == avoided_.end() || found->until <= now;
   });
+  addresses.set_one_has_failed(!avoided.empty());
 }
 
 void Cache::Clear() {

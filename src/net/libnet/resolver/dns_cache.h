@@ -3,7 +3,7 @@
 // answer may claim to be valid for years. All replies together take up at most 4 KB. To make room,
 // the least recently used one is dropped.
 //
-// It also remembers the addresses to which no connection was possible recently.
+// It also remembers the addresses whose servers were of no use recently.
 //
 // Nothing here can fail: if a reply can't be kept, the question is simply asked again. The caller
 // does the locking.
@@ -38,12 +38,13 @@ class Cache {
   // Drops every reply that contains this address.
   void Forget(KroNetInAddr address);
 
-  // Remembers for ten minutes that an address can't be reached.
+  // Remembers for ten minutes that the server at an address was of no use.
   void Avoid(KroNetInAddr address, int64_t now);
-  // Sorts a host's addresses. Those that aren't known to be unreachable come first, followed by the
-  // others, beginning with the one that failed the longest time ago. If none can be reached, they
-  // therefore take turns.
-  void PutAvoidedLast(std::span<KroNetInAddr> addresses, int64_t now) const;
+  // Forgets that, because the server has been of use since.
+  void StopAvoiding(KroNetInAddr address);
+  // Puts a host's addresses into a random order, but those to be avoided last. Whatever is wrong
+  // with a server, even if nobody has noticed it, a later attempt therefore meets another one.
+  void Sort(HostAddresses& addresses, int64_t now) const;
 
   // Drops everything. Called when the name servers change: the console is then in another network,
   // where other addresses can be reached.
@@ -77,7 +78,7 @@ class Cache {
   size_t used_ = 0;
 
   // A new one replaces the oldest.
-  std::array<Avoided, 16> avoided_;
+  std::array<Avoided, 32> avoided_;
 };
 
 // The cache that all resolvers share. It lives in the main pool.

@@ -31,10 +31,13 @@ class HostAddresses {
   // five seconds, because there is another one to try. At the last address, there is no such limit.
   [[nodiscard]] platform::WaitLimit LimitConnect() const { return Limit(std::chrono::seconds(5)); }
   // Sets such a limit for a TLS handshake. It is longer, because a busy server can need more time
-  // for that.
+  // for that. There is none if an address of this host has failed recently: perhaps all its servers
+  // are so busy that they need even more time.
   [[nodiscard]] platform::WaitLimit LimitHandshake() const {
+    if (one_has_failed_) return platform::WaitLimit(platform::WaitLimit::kNone);
     return Limit(std::chrono::seconds(15));
   }
+  void set_one_has_failed(bool one_has_failed) { one_has_failed_ = one_has_failed; }
 
  private:
   platform::WaitLimit Limit(std::chrono::seconds time) const {
@@ -45,6 +48,7 @@ class HostAddresses {
   std::array<KroNetInAddr, 6> all_ = {};
   size_t count_ = 0;
   size_t current_ = 0;
+  bool one_has_failed_ = false;
 };
 
 }  // namespace net

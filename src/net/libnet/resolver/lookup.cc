@@ -140,7 +140,7 @@ Lookup::Outcome Lookup::Judge(Reply reply) {
   result_ = reply.error;
   switch (reply.kind) {
     case Reply::kAnswer:
-      SharedCache().PutAvoidedLast(reply.addresses.all(), MonotonicTime());
+      SharedCache().Sort(reply.addresses, MonotonicTime());
       result_ = Deliver(reply, destination_);
       return Outcome::kSettled;
     case Reply::kDenial:

@@ -158,8 +158,10 @@ void net::ForgetAddress(KroNetInAddr address) {
   dns::SharedCache().Forget(address);
 }
 
-void net::AvoidAddress(KroNetInAddr address) {
+void net::RateAddress(KroNetInAddr address, bool useful) {
+  if (address == 0) return;
   base::Lock hold(library_lock);
+  if (useful) return dns::SharedCache().StopAvoiding(address);
   dns::SharedCache().Forget(address);
   dns::SharedCache().Avoid(address, MonotonicTime());
 }

@@ -66,9 +66,11 @@ int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* address
 // be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
 
-// Drops an address from the DNS cache because no server could be reached there. For ten minutes,
-// lookups then prefer the other addresses of its host.
-void AvoidAddress(KroNetInAddr address);
+// Says whether the server at an address was of any use. If it couldn't be reached or didn't give a
+// sensible answer, the address is dropped from the DNS cache, and lookups prefer the other
+// addresses of its host: for ten minutes, or until the server is of use again. Address 0 stands for
+// none.
+void RateAddress(KroNetInAddr address, bool useful);
 
 // Continues an asynchronous lookup. The wait of an epoll set calls it for each event that has
 // KRO_NET_EPOLLDESCID. Returns true while the lookup isn't finished; the caller of the wait then

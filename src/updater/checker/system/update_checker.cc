@@ -59,8 +59,10 @@ int32_t Ask(const std::string& url, KroHttpMethods method, Cancellation& cancell
   }
   if (result != 0) return result;
   const auto run = [&] {
-    const int32_t sent = SendRequest(exchange);
-    return sent != 0 ? sent : read(exchange);
+    int32_t answer = SendRequest(exchange);
+    if (answer == 0) answer = read(exchange);
+    exchange.RateServer(answer == 0);
+    return answer;
   };
   return cancellation.Run(run, [&] { exchange.Abort(); });
 }

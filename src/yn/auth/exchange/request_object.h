@@ -48,6 +48,9 @@ class Request {
       result = read(answer);
       if (server_error != nullptr) *server_error = answer.error;
     }
+    // A refusal that gives its reason comes from a server that works.
+    const bool refused = answer.error.has_detail && answer.error.http_status < 500;
+    exchange_.RateServer(result >= 0 || refused);
     return aborted_ ? KRO_YN_AUTH_ERROR_ABORTED : result;
   }
 

@@ -72,6 +72,9 @@ class HttpTrans : public StreamReader, public StreamWriter {
   // Reads and discards the rest of the body.
   int32_t SkipResponse(Handle* handle) { return RecvResponse(handle, nullptr, 0, nullptr); }
 
+  // Says whether the response was of any use (http::Exchange::RateServer).
+  void RateServer(bool useful) { exchange_.RateServer(useful); }
+
   int32_t Read(Handle* handle, void* buffer, uint32_t size, uint32_t* read) override;
   int32_t Write(Handle* handle, const void* data, uint32_t size, uint32_t* written) override;
 

@@ -108,5 +108,20 @@ TEST_F(DnsCacheTest, DoesWithoutMemory) {
   EXPECT_LT(stored, 40);
 }
 
+// After an outage, all servers may need longer for a handshake than the limit allows.
+TEST_F(DnsCacheTest, AHandshakeHasNoLimitIfAnAddressHasFailed) {
+  HostAddresses addresses(Ipv4(1, 2, 3, 1));
+  addresses.Add(Ipv4(1, 2, 3, 2));
+  const auto has_limit = [&] {
+    cache_.Sort(addresses, kStored);
+    const platform::WaitLimit limit = addresses.LimitHandshake();
+    return platform::WaitLimit::Current() != platform::WaitLimit::kNone;
+  };
+  EXPECT_TRUE(has_limit());
+  cache_.Avoid(Ipv4(1, 2, 3, 2), kStored);
+  EXPECT_FALSE(has_limit());
+  EXPECT_EQ(addresses.current(), Ipv4(1, 2, 3, 1));
+}
+
 }  // namespace
 }  // namespace net::dns

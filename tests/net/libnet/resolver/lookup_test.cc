@@ -85,25 +85,34 @@ TEST_P(LookupTest, WhoIsAskedAfterWhatReply) {
   }
 }
 
-TEST_P(LookupTest, PrefersAddressesThatCouldBeReached) {
+TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
   UseServers(1);
   ScriptedServer server(1, &log_, [](const ServedQuery& query) {
     query.Send(query.With({Address(1, 3600), Address(2, 3600), Address(3, 3600)}));
   });
-  const auto resolve_and_avoid = [&] {
-    const std::string address = Resolve("a.lab");
-    net::AvoidAddress(net::Ipv4(1, 2, 3, address.back() - '0'));
-    return address;
+  const auto rate = [](int address, bool useful) {
+    net::RateAddress(net::Ipv4(1, 2, 3, address), useful);
   };
-  for (const char* address : {"1.2.3.1", "1.2.3.2", "1.2.3.3", "1.2.3.1", "1.2.3.2"}) {
-    EXPECT_EQ(resolve_and_avoid(), address);
-    platform::PassTime(1s);
-  }
+  // The order is random, so many lookups find all addresses that can come first.
+  const auto found = [&] {
+    std::set<std::string> addresses;
+    for (int i = 0; i < 50; ++i) addresses.insert(Resolve("a.lab"));
+    return addresses;
+  };
+  const std::set<std::string> all = {"1.2.3.1", "1.2.3.2", "1.2.3.3"};
+  EXPECT_EQ(found(), all);
+  rate(1, false);
+  EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.2", "1.2.3.3"}));
+  rate(2, false);
+  rate(3, false);
+  EXPECT_EQ(found(), all);
+  rate(2, true);
+  EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.2"}));
   platform::PassTime(10min);
-  EXPECT_EQ(resolve_and_avoid(), "1.2.3.1");
-  EXPECT_EQ(Resolve("a.lab"), "1.2.3.2");
+  EXPECT_EQ(found(), all);
+  rate(1, false);
   UseServers(1, 2);
-  EXPECT_EQ(Resolve("a.lab"), "1.2.3.1") << "in another network it may be reached";
+  EXPECT_EQ(found(), all) << "in another network it may be of use";
 }
 
 TEST_P(LookupTest, ASilentServerIsLeftWhenItsTimeIsOver) {
