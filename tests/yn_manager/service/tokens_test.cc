@@ -219,21 +219,23 @@ TEST_F(ManagerTest, AUserWhoIsRefusedForNowIsSignedInAgainAfterLongerAndLongerPa
   expect_sign_in_after(1min);
 }
 
-TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplacedOnceInTenMinutes) {
+TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplaced) {
   Start();
   EXPECT_EQ(Fetch(0), TokenOf(0));
   server_.Answer(kTokenPath, Response(200, TokenAnswer(50)));
   server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(0))));
-  for (const int refused : {0, 0, 50}) {
-    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(refused).c_str()), 0);
+  const auto tokens_after_drop = [&](int refused, bool certain) {
+    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(refused).c_str(), certain), 0);
     EXPECT_EQ(Fetch(0), TokenOf(50));
-  }
-  EXPECT_EQ(server_.Count(kTokenPath), 2u);
-
+    return server_.Count(kTokenPath);
+  };
+  EXPECT_EQ(tokens_after_drop(0, false), 2u);
+  EXPECT_EQ(tokens_after_drop(0, true), 2u) << "it has been replaced already";
+  EXPECT_EQ(tokens_after_drop(50, false), 2u) << "only one suspicion in ten minutes counts";
+  EXPECT_EQ(tokens_after_drop(50, true), 3u);
+  EXPECT_EQ(tokens_after_drop(50, true), 4u);
   platform::PassTime(10min);
-  EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(50).c_str()), 0);
-  EXPECT_EQ(Fetch(0), TokenOf(50));
-  EXPECT_EQ(server_.Count(kTokenPath), 3u);
+  EXPECT_EQ(tokens_after_drop(50, false), 5u);
 }
 
 TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {

@@ -128,9 +128,11 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
   return 0;
 }
 
-void UserContext::DropRefusedToken() {
-  if (platform::Now() < next_token_drop_) return;
-  next_token_drop_ = platform::After(std::chrono::minutes(10));
+void UserContext::DropRefusedToken(bool certain) {
+  if (!certain) {
+    if (platform::Now() < next_suspicion_) return;
+    next_suspicion_ = platform::After(std::chrono::minutes(10));
+  }
   data_.DestroyAccessToken();
 }
 

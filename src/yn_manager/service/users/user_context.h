@@ -71,10 +71,11 @@ class UserContext {
   // account.
   int32_t StoreGrant(const Grant& grant);
 
-  // Forgets the cached token, because a service has refused it. This has no effect within ten
-  // minutes of the last time: if the new token is refused too, something else is wrong, and the
-  // servers must not have to issue a token for each attempt.
-  void DropRefusedToken();
+  // Forgets the cached token, because a service has refused it, or has refused a request with it.
+  // If the token isn't `certain` to be the reason, it is forgotten at most once in ten minutes: if
+  // a new token doesn't help, something else is wrong, and the servers must not have to issue a
+  // token for each attempt.
+  void DropRefusedToken(bool certain);
 
   void Signout();
   void TemporarySignout();
@@ -111,7 +112,7 @@ class UserContext {
   UserSigninState state_ = NOT_SIGN_UP;
   bool logged_in_ = false;
   Retry signin_retry_{std::chrono::minutes(1)};
-  platform::Deadline next_token_drop_;
+  platform::Deadline next_suspicion_;  // when a token may be dropped on suspicion again
   UserData data_;
 };
 
