@@ -45,7 +45,7 @@ int32_t Context::ConnectSession() {
   return 0;
 }
 
-uint32_t Context::DisconnectSession(int32_t code) {
+uint32_t Context::DisconnectSession(int32_t code, bool was_short) {
   std::shared_ptr<Session> session;
   bool was_established;
   {
@@ -62,7 +62,8 @@ uint32_t Context::DisconnectSession(int32_t code) {
     if (user) user->Finalize(code);
   }
   if (session == nullptr) return 0;
-  first_user_ = session->last_user() + (was_established ? 0 : 1);
+  const bool short_again = std::exchange(last_was_short_, was_short) && was_short;
+  first_user_ = session->last_user() + (was_established && !short_again ? 0 : 1);
   return session->retry_interval();
 }
 

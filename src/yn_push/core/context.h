@@ -35,13 +35,16 @@ class Context {
 
   Context(Handler& handler, UserRequestList& user_requests);
 
-  // Starts a session. The previous one must have been disconnected. If that one was never
-  // established, the new session begins with the next user, for whom it may succeed.
+  // Starts a session. The previous one must have been disconnected.
   int32_t ConnectSession() EXCLUDES(mutex_);
   // Ends the session, if there is one, and waits for its threads. Afterwards no user counts as
   // bound, and the user requests that were waiting for the server end with `code`. Returns the
   // session's retry interval in seconds, or 0.
-  uint32_t DisconnectSession(int32_t code) EXCLUDES(mutex_);
+  //
+  // If the session was never established, the next one begins with the next user, for whom it may
+  // succeed. It also does if two sessions in a row were short: the server may end each connection
+  // that is opened with this user's token.
+  uint32_t DisconnectSession(int32_t code, bool was_short) EXCLUDES(mutex_);
   // Returns the session's id, or 0 without a session.
   int32_t GetSessionId() EXCLUDES(mutex_);
 
@@ -73,6 +76,7 @@ class Context {
   UserRequestList& user_requests_;
   Timer retry_timer_;
   size_t first_user_ = 0;  // for the next session (Session::Session)
+  bool last_was_short_ = false;
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);

@@ -167,7 +167,8 @@ uint32_t Ctl::DestroyContext(int32_t code) {
 // Ends the session and keeps the users. Returns the session's retry interval.
 uint32_t Ctl::DisconnectSession(Context& context, int32_t code) {
   stopping_session_ = true;
-  const uint32_t retry_interval = context.DisconnectSession(code);
+  const uint32_t retry_interval =
+      context.DisconnectSession(code, reconnect_delay_.SessionIsShort());
   stopping_session_ = false;
   return retry_interval;
 }

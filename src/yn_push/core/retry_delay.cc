@@ -20,12 +20,14 @@ void ReconnectDelay::SetEstablished() {
   established_ = platform::Now();
 }
 
+bool ReconnectDelay::SessionIsShort() const { return platform::Now() - established_ < 1min; }
+
 std::chrono::milliseconds ReconnectDelay::Next(bool session_ended, uint32_t retry_interval) {
   if (retry_interval != 0) retry_interval_ = retry_interval;
   const bool quick = session_ended && !quick_attempt_made_;
   quick_attempt_made_ = session_ended;
   if (!quick) return RetryDelay(retry_interval_);
-  if (platform::Now() - established_ >= 1min) quick_delay_ = 1s;
+  if (!SessionIsShort()) quick_delay_ = 1s;
   const auto longer = std::min<std::chrono::seconds>(2 * quick_delay_, 1min);
   return platform::Spread(std::exchange(quick_delay_, longer));
 }

@@ -24,6 +24,8 @@ class ReconnectDelay {
  public:
   // Call this when a session has been established.
   void SetEstablished();
+  // Returns whether the last session was established less than a minute ago.
+  bool SessionIsShort() const;
 
   // Returns the delay before the next attempt. `session_ended` means that a session or an attempt
   // to connect has ended, and that nothing else has failed. Only then can the next attempt be a

@@ -23,8 +23,16 @@ namespace {
 constexpr platform::Thread::Options kSessionThread = {.stack_size = 65536};
 constexpr std::chrono::minutes kAttemptLimit{2};
 constexpr std::chrono::seconds kUpdaterLimit{10};
+constexpr std::chrono::minutes kSilenceLimit{2};
 
 IdCounter session_ids;
+
+// Logs which step of an attempt to connect has failed, and returns its result. The system's own
+// line about the end of the attempt has only the result, which can be the same for every step.
+int32_t LogFailure(const char* step, int32_t result) {
+  platform::Log("[push] %s (%x)\n", step, result);
+  return result;
+}
 
 }  // namespace
 
@@ -32,7 +40,7 @@ Session::Session(EventHandler& handler, size_t first_user)
     : id_(session_ids.Next()),
       handler_(handler),
       first_user_(first_user),
-      requests_([this] { Schedule(); }) {}
+      requests_([this] { HandleTimeout(); }) {}
 
 int32_t Session::Start() {
   handle_.Init();
@@ -66,6 +74,16 @@ int32_t Session::PostCmd(const Command& command) {
 // wait for room here: the session's thread makes the room, and may itself be waiting for that
 // action when it ends a request.
 void Session::Schedule() { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom); }
+
+// Called on the timers' thread when a request has had no answer. A server that accepts connections
+// and never answers may be out of order, so the session ends, and the next one tries another
+// server. It doesn't end at the first silence, but two minutes later: if no server answers,
+// millions of consoles would otherwise connect again every minute.
+void Session::HandleTimeout() {
+  if (!first_timeout_) first_timeout_ = platform::Now();
+  if (server_works_ || platform::Now() - *first_timeout_ < kSilenceLimit) return Schedule();
+  commands_.Enqueue({Command::CMD_NO_ANSWERS}, kOnlyIfRoom);
+}
 
 void Session::SessionMain() {
   ChangeState(STATE_CONNECTING, EVENT_CONNECTING);
@@ -107,6 +125,9 @@ int32_t Session::StateEstablished(const Command& command) {
       return ProcessSendPacket(command.value);
     case Command::CMD_DISCONNECTED:
       return command.value;
+    case Command::CMD_NO_ANSWERS:
+      connection_->RateServer(false);
+      return KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT;
   }
   return 0;
 }
@@ -163,21 +184,23 @@ int32_t Session::FindUser(KroYnOnlineId* user) {
 int32_t Session::FindServerAndConnect() {
   KroYnOnlineId user;
   int32_t result = FindUser(&user);
-  if (result < 0) return result;
+  if (result < 0) return LogFailure("No user gets an access token", result);
   ServiceBaseUrl base_url;
   result = ServiceBaseUrl::GetServiceBaseUrl(&handle_, "pushNotification", user, &base_url);
-  if (result < 0) return result;
+  if (result < 0) return LogFailure("base_url_host doesn't name the push service", result);
   ServerAddr server;
   uint32_t retry_interval = 0;
   result = ServerAddr::GetServerAddr(&handle_, base_url.GetStr(), user, &server, &retry_interval);
   retry_interval_ = retry_interval;
-  if (result < 0) return result;
+  if (result < 0) return LogFailure("The push service names no server", result);
 
   Connection::BindUserInfo bound;
   result = connection_.emplace().Connect(&handle_, &user, server.GetStr(), &bound);
+  if (result < 0) return LogFailure("The push server refuses the connection", result);
+  server_works_ = bound.activeCount + bound.sleepCount > 0;
   base::Lock hold(mutex_);
   bind_user_info_ = bound;
-  return result;
+  return 0;
 }
 
 void Session::CloseConnection() {

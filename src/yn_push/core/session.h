@@ -99,6 +99,7 @@ class Session {
       CMD_SHUTDOWN,
       CMD_SEND_PACKET,   // the value is the request's id
       CMD_DISCONNECTED,  // the value is the error that has ended the receiving thread
+      CMD_NO_ANSWERS,    // the server has never answered a request
     } type;
     int32_t value = 0;
   };
@@ -118,6 +119,7 @@ class Session {
   int32_t ReceivePackets();
   int32_t PostCmd(const Command& command);
   void Schedule();
+  void HandleTimeout();
 
   // Defined in session_requests.cc:
 
@@ -132,6 +134,9 @@ class Session {
   const size_t first_user_;
   std::atomic<size_t> last_user_ = first_user_;
   std::atomic<uint32_t> retry_interval_ = 0;
+  // The server has answered a request, or had already bound a user when the connection opened.
+  std::atomic<bool> server_works_ = false;
+  std::optional<platform::Deadline> first_timeout_;  // of a request; used by HandleTimeout
   CommandQueue<Command> commands_;
   RequestList requests_;  // must end before `commands_`, into which its timers post
 

@@ -73,6 +73,7 @@ int32_t Session::AddToken(PushPacket& packet) {
 
 void Session::ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet) {
   if (packet->IsControlResponse()) {
+    server_works_ = true;
     requests_.SetResponse(Request::TYPE_REQUEST_TRANSACTION, packet);
     Schedule();
   } else if (packet->IsNotificationPacket()) {

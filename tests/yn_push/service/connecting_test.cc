@@ -86,6 +86,20 @@ TEST_F(PushClientTest, BeginsWithTheNextUserAfterAFailedAttempt) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
+TEST_F(PushClientTest, BeginsWithTheNextUserAfterTwoShortSessions) {
+  device_.SignIn({Anna(), Ben()});
+  Start();
+  size_t sessions = 0;
+  for (const char* token :
+       {lab::kAnnasAccessToken, lab::kAnnasAccessToken, lab::kBensAccessToken}) {
+    ASSERT_TRUE(output_.Shows(kEstablished, ++sessions));
+    EXPECT_THAT(service_->Requests("channel").back().headers, HasSubstr(token));
+    service_->CutChannel();
+    ASSERT_TRUE(AwaitsRetry(sessions));
+    platform::PassTime(10s);
+  }
+}
+
 TEST_F(PushClientTest, ReachesAUserThoughTheFirstOneWaitsForATokenInVain) {
   device_.SignIn({Anna(), Ben()});
   service_->Misbehave("token/Anna", "silence");

@@ -34,6 +34,34 @@ TEST_F(PushClientTest, NoticesThatARouterHasForgottenTheChannel) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
+TEST_F(PushClientTest, LeavesAServerThatHasNotAnsweredThreeTimes) {
+  service_->Misbehave("bind", "silence");
+  Connect();
+  for (int silence = 1; silence <= 2; ++silence) {
+    Heard();  // so that the pings have their answers
+    ASSERT_TRUE(ComesAfter(60s, "bind"));
+  }
+  EXPECT_EQ(Count("channel"), 1u);
+  Heard();
+  ASSERT_TRUE(AwaitTimedWait(30s, 60s));
+  platform::PassTime(60s);
+  ASSERT_TRUE(AwaitsRetry(1));
+  EXPECT_EQ(output_.Count("YnPush Disconnected. (code=8055a012)"), 1u);
+  platform::PassTime(2s);
+  EXPECT_EQ(service_->Await("channel", 2).size(), 2u);
+}
+
+TEST_F(PushClientTest, StaysWithAServerThatAnswersAnotherUser) {
+  device_.SignIn({Anna(), Ben()});
+  service_->Misbehave("bind/Ben", "silence");
+  Connect();
+  for (int silence = 1; silence <= 5; ++silence) {
+    Heard();  // so that the pings have their answers
+    ASSERT_TRUE(ComesAfter(60s, "bind"));
+  }
+  EXPECT_EQ(Count("channel"), 1u);
+}
+
 TEST_F(PushClientTest, TriesAgainAtOnceAndThenAsTheServerSays) {
   const auto refuse = [&](uint32_t seconds) {
     service_->Answer(
@@ -333,9 +361,13 @@ TEST_F(PushClientTest, GetsOverAFullHeap) {
   while (Count("bind") < 2 && !taken.empty()) {
     for (int i = 0; i < 4 && !taken.empty(); ++i, taken.pop_back())
       _kroYnPushFreeImpl(taken.back());
+    // Either the attempt fails, or it succeeds and only the request finds no memory.
+    const size_t failed = output_.Count("YnPush Request for Anna failed");
     LetPass(90s);
-    ASSERT_TRUE(
-        Eventually([&] { return ctl().GetState() == Ctl::STATE_RUNNING || Count("bind") >= 2; }));
+    ASSERT_TRUE(Eventually([&] {
+      return ctl().GetState() == Ctl::STATE_RUNNING || Count("bind") >= 2 ||
+             output_.Count("YnPush Request for Anna failed") > failed;
+    }));
   }
   for (void* block : taken) _kroYnPushFreeImpl(block);
   EXPECT_TRUE(RetriesUntil([&] { return Count("bind") >= 2; }));
