@@ -121,7 +121,11 @@ int32_t UpsrvCore::CheckFreshList(Checker::Cancellation& cancellation,
   // because it comes over plain HTTP. It is therefore not cached, and applies only to this check.
   KroUpsrvUpdateCheckResult forced;
   checker.CheckForceSystemUpdate(KRO_UPSRV_FORCE_LEVEL_SYSTEM_1, {}, &forced);
-  forced == KRO_UPSRV_CHECK_RESULT_UPDATE ? list_cache_.Clear() : list_cache_.Update(checker);
+  if (forced == KRO_UPSRV_CHECK_RESULT_UPDATE) {
+    list_cache_.Clear();
+  } else {
+    list_cache_.Update(checker);
+  }
   if (param.flags & KRO_UPSRV_CHECK_DOWNLOAD) dispatcher_.PushTask(checker, param.flags);
   return 0;
 }

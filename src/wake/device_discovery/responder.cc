@@ -71,7 +71,11 @@ void Responder::Respond(std::string_view request, const KroNetSockaddrIn& sender
   const bool searches = request.find("SRCH * HTTP/1.1") != request.npos;
   const bool wakes = !searches && request.find("WAKEUP * HTTP/1.1") != request.npos;
   if ((!searches && !wakes) || !IsNear(sender.address)) return;
-  searches ? AnswerSearch(sender) : Wake(request, sender.address);
+  if (searches) {
+    AnswerSearch(sender);
+  } else {
+    Wake(request, sender.address);
+  }
 }
 
 void Responder::Wake(std::string_view request, KroNetInAddr sender) {

@@ -117,7 +117,11 @@ int32_t Context::UpdateSessionStatus() {
       }
     }
   }
-  first_retry ? retry_timer_.Start(*first_retry) : retry_timer_.Stop();
+  if (first_retry) {
+    retry_timer_.Start(*first_retry);
+  } else {
+    retry_timer_.Stop();
+  }
   return 0;
 }
 

@@ -97,7 +97,11 @@ void RequestList::SetSent(int32_t id) {
   base::Lock hold(mutex_);
   const auto entry = Find(id);
   if (entry == running_.end()) return;  // the answer has already arrived
-  entry->request.IsAnswered() ? entry->timer.Start(kTimeout) : Finish(entry, 0);
+  if (entry->request.IsAnswered()) {
+    entry->timer.Start(kTimeout);
+  } else {
+    Finish(entry, 0);
+  }
 }
 
 void RequestList::SetResponse(Request::Type type, const IntrusivePtr<PushPacket>& response) {

@@ -56,7 +56,11 @@ int32_t Session::ProcessSendPacket(int32_t request_id) {
     return 0;
   }
   if (result >= 0) result = connection_->SendPacket(&handle_, request->packet);
-  result < 0 ? requests_.SetError(request_id, result) : requests_.SetSent(request_id);
+  if (result < 0) {
+    requests_.SetError(request_id, result);
+  } else {
+    requests_.SetSent(request_id);
+  }
   return result;
 }
 

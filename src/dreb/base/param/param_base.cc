@@ -77,12 +77,20 @@ int32_t OruParamBase::term() {
 OruParamBase::OruParamBase(int32_t task_id, Access access) : task_id_(task_id), access_(access) {
   lock_result_ = frame::OrNoMemory(kNoMemory, [&] { return Locks().Acquire(task_id, &lock_); });
   if (lock_ == nullptr) return;
-  access_ == Access::kRead ? lock_->readerLock() : lock_->writerLock();
+  if (access_ == Access::kRead) {
+    lock_->readerLock();
+  } else {
+    lock_->writerLock();
+  }
 }
 
 OruParamBase::~OruParamBase() {
   if (lock_ == nullptr) return;
-  access_ == Access::kRead ? lock_->readerUnlock() : lock_->writerUnlock();
+  if (access_ == Access::kRead) {
+    lock_->readerUnlock();
+  } else {
+    lock_->writerUnlock();
+  }
   Locks().Release(task_id_);
 }
 

@@ -68,7 +68,11 @@ int32_t OruJobManager::Withdraw(const Job& job) {
     if (!waited && job != running_) return kTaskNotFound;
     if (waited) waiting_.erase(found);
   }
-  waited ? FinishUnrun(*job) : job->Cancel();
+  if (waited) {
+    FinishUnrun(*job);
+  } else {
+    job->Cancel();
+  }
   return 0;
 }
 

@@ -110,7 +110,11 @@ OruTask::Outcome OruTask::Conclude(Outcome outcome) {
     }
   }
   cancel_allowed_ = true;
-  outcome.state == KRO_DREB_TASK_STATE_WAITING && !again && !interrupted_ ? Rest() : EndRest();
+  if (outcome.state == KRO_DREB_TASK_STATE_WAITING && !again && !interrupted_) {
+    Rest();
+  } else {
+    EndRest();
+  }
   SetState(outcome);
   ++ended_runs_;
   return outcome;

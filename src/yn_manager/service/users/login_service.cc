@@ -230,7 +230,11 @@ int32_t LoginSvc::SyncWithUserService() {
 }
 
 void LoginSvc::PlanNextSync(bool is_complete) {
-  is_complete ? sync_retry_.Reset() : sync_retry_.Schedule();
+  if (is_complete) {
+    sync_retry_.Reset();
+  } else {
+    sync_retry_.Schedule();
+  }
   retry_changed_.NotifyAll();
 }
 
