@@ -134,6 +134,9 @@ const HostOption* FindHostOption(int32_t level, int32_t option) {
   return nullptr;
 }
 
+// Options of kSocketLevel that are accepted, but have no effect.
+constexpr int32_t kOptionsWithoutEffect[] = {0x10000, 0x100000, 0x8000000};
+
 // Linux has one option for multicast datagrams and another for all others.
 int32_t SetOutgoingInterface(int32_t socket, int32_t index) {
   ip_mreqn multicast = {};
@@ -161,10 +164,6 @@ int32_t* StoredOption(Socket* socket, int32_t option) {
     default:
       return nullptr;
   }
-}
-
-bool IsWithoutEffect(int32_t option) {
-  return option == 0x10000 || option == 0x100000 || option == 0x8000000;
 }
 
 int32_t TakeError(int32_t socket, int32_t* error) {
@@ -325,7 +324,7 @@ int32_t SetSocketOption(int32_t socket, int32_t level, int32_t option, const voi
   base::Lock hold(table.lock);
   Socket* const known = table.Find(socket);
   if (known == nullptr) return -kBadDescriptor;
-  if (IsWithoutEffect(option)) return 0;
+  if (std::ranges::count(kOptionsWithoutEffect, option) != 0) return 0;
   int32_t* const stored = StoredOption(known, option);
   if (stored == nullptr) return -kNoProtocolOption;
   *stored = number;

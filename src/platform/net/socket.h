@@ -123,8 +123,7 @@ enum SocketOption : int32_t {
 };
 
 // Sets an option. Returns -kNoProtocolOption if it isn't listed above. The options 0x10000,
-// 0x100000 and 0x8000000 of kSocketLevel, which the DHCP client sets, are accepted but have no
-// effect.
+// 0x100000 and 0x8000000 of kSocketLevel are accepted too, but have no effect.
 int32_t SetSocketOption(int32_t socket, int32_t level, int32_t option, const void* value,
                         uint32_t size);
 // Reads an option. `*size` is the size of the buffer before the call, and the value's size after

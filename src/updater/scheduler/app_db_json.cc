@@ -95,6 +95,7 @@ int32_t ReadRecords(std::string_view text, std::vector<AppInfo>* records) {
   if (!text.starts_with('[')) return Json::kSyntaxError;
   text.remove_prefix(1);
   if (base::TrimWhiteSpace(text) == "]") return 0;
+  char separator;
   do {
     Json::Value record;
     const std::string_view element = TakeElement(&text);
@@ -104,8 +105,9 @@ int32_t ReadRecords(std::string_view text, std::vector<AppInfo>* records) {
       base::CopyTerminated(field, record[key].getString());
     });
     if (text.empty()) return Json::kSyntaxError;
+    separator = text.front();
     text.remove_prefix(1);
-  } while (text.data()[-1] == ',');
+  } while (separator == ',');
   return 0;
 }
 

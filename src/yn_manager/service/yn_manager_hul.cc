@@ -346,7 +346,10 @@ int32_t kroYnManagerHulGetParentalControlFlag(const KroYnOnlineId* online_id,
                                               KroYnParentalControlInfo* info) {
   const UserQuery user(online_id, {info});
   if (!user) return user.error();
-  if (int8_t age; user->account().is_sub_account) return GetParentalControl(*user, age, *info);
+  if (user->account().is_sub_account) {
+    int8_t age;
+    return GetParentalControl(*user, age, *info);
+  }
   *info = {};
   return 0;
 }
