@@ -10,6 +10,7 @@
 #include "dreb/base/cancel.h"
 #include "dreb/base/heap.h"
 #include "dreb/base/http/http_transaction.h"
+#include "system/user_service/user_service.h"
 
 namespace oru {
 
@@ -19,7 +20,7 @@ class OruYnWebApi {
 
   struct CreateParam {
     const OruHttpClient* client = nullptr;  // null means the shared one
-    int32_t user_id = -1;
+    int32_t user_id = kNoUser;
     const OruCancel* cancel = nullptr;
   };
 

@@ -12,6 +12,9 @@
 
 #include "base/result.h"
 
+// The user id that stands for "no user".
+constexpr int32_t kNoUser = -1;
+
 // The service isn't started. Until it is, only kroUserServiceInitialize and
 // kroUserServiceIsGuestUser work.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80960002);
@@ -26,8 +29,8 @@ constexpr int32_t KRO_USER_SERVICE_ERROR_NOT_AVAILABLE = base::ErrorCode(0x80960
 constexpr int32_t KRO_USER_SERVICE_ERROR_BUFFER_TOO_SMALL = base::ErrorCode(0x8096000a);
 // All slots for registered users are taken.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_SLOT = base::ErrorCode(0x80960102);
-// There is no user with this id or this account. The ids 0 and -1 don't always cause this error:
-// they may find an empty slot, which has no name and no account.
+// There is no user with this id or this account. The ids 0 and kNoUser don't always cause this
+// error: they may find an empty slot, which has no name and no account.
 constexpr int32_t KRO_USER_SERVICE_ERROR_NO_USER = base::ErrorCode(0x80960105);
 
 // Starts the service and reads the users from the settings. The argument isn't used.
@@ -92,7 +95,7 @@ int32_t kroUserServiceSetYnAccountId(int32_t user_id, uint64_t account_id);
 // is returned.
 int32_t kroUserServiceGetUserIdByYnAccountId(uint64_t account_id, int32_t* user_id);
 
-// The ids of all users, in ascending order. The entries after the last user are -1.
+// The ids of all users, in ascending order. The entries after the last user are kNoUser.
 struct KroUserServiceRegisteredUserIdList {
   int32_t user_ids[20];
 };

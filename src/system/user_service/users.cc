@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int32_t kNoUser = -1;
 static_assert(KroUserService::kRegisteredSlots == setting::kUserId.size());
 
 bool IsEmpty(const KroUserServiceUserInfo& user) { return user.user_id < 1; }

@@ -24,7 +24,7 @@ uint32_t NumberIn(std::string_view text) {
 bool HasAccount(int32_t user, std::string_view account) {
   KroYnOnlineId online_id;
   KroYnMAccountId own;
-  return user != -1 && kroYnManagerHulGetOnlineIdInternal(user, &online_id) >= 0 &&
+  return user != kNoUser && kroYnManagerHulGetOnlineIdInternal(user, &online_id) >= 0 &&
          kroYnManagerHulGetMAccountId(&online_id, &own) >= 0 &&
          base::FieldText(own.text) == account;
 }

@@ -7,6 +7,7 @@
 #include "platform/log.h"
 #include "platform/named_thread.h"
 #include "system/kernel/shutdown.h"
+#include "system/user_service/user_service.h"
 #include "yn_manager/service/yn_manager_hul.h"
 #include "yn_push/service/yn_push.h"
 
@@ -42,7 +43,6 @@ class RemotePlay {
  private:
   static constexpr uint64_t kStop = 1;
   static constexpr uint64_t kWake = 2;
-  static constexpr int32_t kNobody = -1;
 
   static void OnNotification(const KroYnPushAddress* to, const KroYnPushAddress*,
                              const KroYnPushDataType*, const char*, uint32_t, void* self) {
@@ -50,7 +50,7 @@ class RemotePlay {
   }
 
   void Wake(const KroYnOnlineId& online_id) {
-    if (user_id_ != kNobody) return;
+    if (user_id_ != kNoUser) return;
     int32_t user_id;
     if (const int32_t result = kroYnManagerHulOnlineId2UserId(&online_id, &user_id); result < 0) {
       LOG_ERROR("kroYnManagerHulOnlineId2UserId() failed. ret = 0x%08x", result);
@@ -66,14 +66,14 @@ class RemotePlay {
       const int32_t result = kroKernelShutdownEx(
           KRO_KERNEL_SHUTDOWN_BOOT_MAIN, KRO_KERNEL_WAKEUP_REMOTE_PLAY, sizeof user_id, &user_id);
       if (result >= 0) continue;
-      user_id_ = kNobody;
+      user_id_ = kNoUser;
       LOG_ERROR("[KroRyxCore] kroKernelShutdownEx failed (0x%08x)", result);
     }
   }
 
   // The user for whom a boot is requested. The callback sets it, and it is cleared only if the boot
   // request is refused.
-  std::atomic<int32_t> user_id_ = kNobody;
+  std::atomic<int32_t> user_id_ = kNoUser;
   int32_t callback_id_ = 0;
   frame::EventFlag events_;
   platform::Thread thread_;

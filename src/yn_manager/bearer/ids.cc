@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "base/text.h"
-#include "system/user_service/user_service.h"
 #include "yn_manager/service/yn_manager_int.h"
 
 namespace kro::yn {
@@ -19,8 +18,8 @@ int32_t User::GetUser(int32_t user_id, User* user) {
   KroUserServiceRegisteredUserIdList list;
   if (const int32_t result = kroUserServiceGetRegisteredUserIdList(&list); result < 0)
     return result;
-  // The empty entries of the list are -1, so a search for -1 would find one.
-  if (user_id == -1 || std::ranges::count(list.user_ids, user_id) == 0) {
+  // The empty entries of the list are kNoUser, so a search for kNoUser would find one.
+  if (user_id == kNoUser || std::ranges::count(list.user_ids, user_id) == 0) {
     return KRO_YN_EXT_ERROR_USER_NOT_FOUND;
   }
   user->user_id_ = user_id;

@@ -5,13 +5,14 @@
 
 #include <cstdint>
 
+#include "system/user_service/user_service.h"
 #include "yn/ynext/memory/object.h"
 #include "yn/ynext/util/ids.h"
 #include "yn/ynext/util/settings.h"
 
 namespace kro::yn {
 
-// One of the console's users, or nobody if the id is -1.
+// One of the console's users, or nobody if the id is kNoUser.
 class User : public Object {
  public:
   User() = default;
@@ -28,7 +29,7 @@ class User : public Object {
   int32_t HasAccountId(bool* has) const;
 
  private:
-  int32_t user_id_ = -1;
+  int32_t user_id_ = kNoUser;
 };
 
 class YnOnlineId : public Object {

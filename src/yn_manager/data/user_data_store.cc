@@ -12,7 +12,6 @@
 #include "system/kernel/error.h"
 #include "system/kernel/file.h"
 #include "system/power_control/disk_hold.h"
-#include "system/user_service/user_service.h"
 #include "yn_manager/data/yn_manager_error.h"
 
 namespace KroYnManager {

@@ -17,6 +17,7 @@
 
 #include <cstdint>
 
+#include "system/user_service/user_service.h"
 #include "yn/auth/account_info.h"
 #include "yn/auth/tokens.h"
 #include "yn_manager/data/records.h"
@@ -47,7 +48,7 @@ class UserDataStore {
   void StoreRefreshTokenData() const;
 
  private:
-  int32_t user_id_ = -1;
+  int32_t user_id_ = kNoUser;
   char home_[32] = {};
 };
 

@@ -26,7 +26,7 @@ int32_t kroYnManagerCoreInit() {
 
 int32_t kroYnManagerCoreTerm() { return RequestList::Get().End(); }
 
-int32_t kroYnManagerCoreCreateRequest() { return RequestList::Get().Create(-1, false); }
+int32_t kroYnManagerCoreCreateRequest() { return RequestList::Get().Create(kNoUser, false); }
 
 int32_t kroYnManagerCoreCreateLoginRequest(int32_t user_id) {
   return RequestList::Get().Create(user_id, true);

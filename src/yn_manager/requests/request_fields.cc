@@ -64,7 +64,7 @@ int32_t _kroYnManagerRequestSetHttpCtxId(int32_t request_id, int32_t http_contex
 
 int32_t _kroYnManagerRequestSetLocalUserId(int32_t request_id, int32_t user_id) {
   return WithRequest(request_id, [&](Request& request) {
-    if (request.user_id != -1) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
+    if (request.user_id != kNoUser) return KRO_YN_MANAGER_ERROR_INVALID_ARGUMENT;
     request.user_id = user_id;
     return 0;
   });

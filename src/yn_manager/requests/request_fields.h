@@ -20,7 +20,7 @@ int32_t _kroYnManagerRequestIsReturnCache(int32_t request_id, int32_t* from_cach
 int32_t _kroYnManagerRequestSetHttpCtxId(int32_t request_id, int32_t http_context,
                                          int32_t http_template);
 
-// Assigns the request to a user. It must not belong to anybody yet (user -1).
+// Assigns the request to a user. It must not belong to anybody yet (kNoUser).
 int32_t _kroYnManagerRequestSetLocalUserId(int32_t request_id, int32_t user_id);
 int32_t _kroYnManagerRequestGetLocalUserId(int32_t request_id, int32_t* user_id);
 

@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "base/mutex.h"
+#include "system/user_service/user_service.h"
 #include "yn_manager/data/yn_manager_error.h"
 #include "yn_manager/requests/result.h"
 
@@ -34,7 +35,7 @@ struct Request {
   // Returns what a login request has collected, or null for any other request.
   KroYnManagerCoreResultLoginRequest* login_result() const;
 
-  int32_t user_id = -1;
+  int32_t user_id = kNoUser;
   bool is_login_request = false;
   int32_t http_context = 0;
   int32_t http_template = 0;

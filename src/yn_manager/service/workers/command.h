@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "common_lib/frame/no_memory.h"
+#include "system/user_service/user_service.h"
 #include "yn/ynext/thread/work_queue.h"
 #include "yn_manager/data/memory.h"
 #include "yn_manager/data/yn_manager_error.h"
@@ -29,9 +30,6 @@ struct RequestCallback {
   void* argument = nullptr;
 };
 
-// The user id of a command or a request that belongs to no user.
-constexpr int32_t kNoUser = -1;
-
 // Ids from here on are for commands that nobody waits for, and that have no request in the list.
 constexpr int32_t kFirstInternalRequestId = 0x70000000;
 
@@ -39,7 +37,7 @@ class Command : public kro::yn::WorkItem {
  public:
   struct Address {
     int32_t request_id;
-    int32_t user_id;
+    int32_t user_id;  // or kNoUser
     RequestCallback callback;
     bool owns_request = false;  // nobody else has the request, so it is deleted with the command
   };
