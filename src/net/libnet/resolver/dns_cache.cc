@@ -87,11 +87,11 @@ void Cache::Sort(HostAddresses& addresses, int64_t now) const {
   for (size_t left = all.size(); left > 1; --left) {
     std::swap(all[left - 1], all[platform::RandomNumber() % left]);
   }
-  const auto avoided = std::ranges::partition(all, [&](KroNetInAddr address) {
+  const auto first_avoided = std::partition(all.begin(), all.end(), [&](KroNetInAddr address) {
     const auto found = std::ranges::find(avoided_, address, &Avoided::address);
     return found == avoided_.end() || found->until <= now;
   });
-  addresses.set_one_has_failed(!avoided.empty());
+  addresses.set_one_has_failed(first_avoided != all.end());
 }
 
 void Cache::Clear() {
