@@ -16,6 +16,7 @@ import sys
 import time
 from pathlib import Path
 
+LAB = Path(__file__).parent
 SECONDS_AWAKE = 3
 LAST_WORDS = "0", "halt", "reboot"  # the process writes one of these to boot_requests when it ends
 UPDATE = "8"
@@ -67,7 +68,7 @@ def sleep(command, device):
     requests = device / "boot_requests"
     requests.touch()
     seen = len(requests.read_text().splitlines())
-    core = subprocess.Popen(["setpriv", "--pdeathsig", "TERM", *command])
+    core = subprocess.Popen([LAB / "end_with", str(os.getpid()), "TERM", *command])
     try:
         (device / "console").write_text(str(core.pid))  # for lab/world
         request = next_request(requests, seen, core)
@@ -79,7 +80,7 @@ def sleep(command, device):
         print(f"{describe(request)}. The main processor boots.", flush=True)
         if request == UPDATE:
             # The lab has no newer software to install, so it withdraws the update.
-            subprocess.run([Path(__file__).parent / "world", "withdraw"])
+            subprocess.run([LAB / "world", "withdraw"])
     finally:
         stop(core)
 

@@ -35,15 +35,12 @@ void PlugIn(const std::filesystem::path& device) {
 
 OnlineService::OnlineService() {
   std::filesystem::remove(kOrders.sun_path);
-  const char* const command[] = {"setpriv",
-                                 "--pdeathsig=KILL",  //
-                                 "nsenter",
-                                 "--net=/run/netns/world",  //
-                                 LAB "/online_service",
-                                 CERTIFICATE,
-                                 nullptr};
-  if (posix_spawnp(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) !=
-      0) {
+  const std::string self = std::to_string(getpid());
+  const char* const command[] = {
+      LAB "/end_with",          self.c_str(),          "KILL",      "nsenter",
+      "--net=/run/netns/world", LAB "/online_service", CERTIFICATE, nullptr,
+  };
+  if (posix_spawn(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) != 0) {
     throw std::runtime_error("The online service can't be run");
   }
   const auto deadline = std::chrono::steady_clock::now() + 1min;

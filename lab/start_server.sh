@@ -7,7 +7,7 @@ start_server() {
   local log=$1 ready=$2 end=$((SECONDS + 60))
   shift 2
   # In a session of its own, the server doesn't get the terminal's Ctrl-C.
-  setsid setpriv --pdeathsig KILL nsenter --net=/run/netns/world "$@" </dev/null &>"$log" &
+  setsid "$(dirname "$0")/end_with" $$ KILL nsenter --net=/run/netns/world "$@" </dev/null &>"$log" &
   until eval "$ready"; do
     if ! kill -0 $! 2>/dev/null || ((SECONDS > end)); then
       echo "This server hasn't started: $*" >&2
