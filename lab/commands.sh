@@ -31,8 +31,8 @@ usage() {
 take_device() {
   export RYX_DEVICE=$PWD/$1
   mkdir -p "$RYX_DEVICE"
-  exec {device_lock}<>"$RYX_DEVICE/console"
-  flock --nonblock "$device_lock" || { echo "Another program is already running on $1." >&2; exit 1; }
+  exec 8<>"$RYX_DEVICE/console"
+  flock --nonblock 8 || { echo "Another program is already running on $1." >&2; exit 1; }
   : >"$RYX_DEVICE/console"
 }
 
@@ -79,24 +79,26 @@ as_root() {
   if [[ $(id -u) == 0 ]]; then "$@"; else sudo "$@"; fi
 }
 
-# build PRESET [TARGET...]: builds in build/PRESET.
-build() {
-  local preset=$1
+# build PRESET [TARGET...]: builds in build/PRESET. If another command is building there, waits until it has
+# finished, because Ninja doesn't. The lock, 9, belongs to this subshell, which lasts as long as the build, even if
+# the script is killed. CMake and Ninja inherit neither this lock nor the device's, 8, because they may start a
+# program that outlives the build, such as the server of a compiler cache.
+build() (
+  preset=$1
   shift
   echo "Building ${preset}"
+  mkdir -p "build/$preset"
+  exec 8<&- 9<"build/$preset"
+  flock --nonblock 9 || { echo "Waiting for another command that is building ${preset}"; flock 9; }
   # If the repository was copied or renamed, its build files contain the old path, so CMake starts afresh. The
   # path is compared without links, because reaching the same folder through a link changes nothing.
   cd -P .
-  local folder
   folder=$(sed 's/[$: ]/$&/g' <<<"$PWD/build/$preset/")  # as Ninja's files spell it
   grep -qsxF "cmake_ninja_workdir = $folder" "build/$preset/build.ninja" ||
-    quietly cmake --fresh --preset "$preset"
-  if [[ -t 1 ]]; then
-    ninja -C "build/$preset" "$@"
-  else
-    ninja -C "build/$preset" --quiet "$@"  # shows warnings and errors
-  fi
-}
+    quietly cmake --fresh --preset "$preset" 9<&-
+  [[ -t 1 ]] || set -- --quiet "$@"  # warnings and errors still appear
+  ninja -C "build/$preset" "$@" 9<&-
+)
 
 # Shows a command's output only if it fails.
 quietly() {
