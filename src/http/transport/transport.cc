@@ -125,7 +125,7 @@ int32_t Transport::Connect() {
     }
     const int32_t result = ConnectToCurrent();
     if (result >= 0 || result == kWouldBlock || !IsServersFault()) return result;
-    net::RateAddress(addresses_.current(), false);
+    net::RateAddress(addresses_.current(), net::Rating::kUnreachable);
     if (addresses_.current_is_last()) return result;
     Close();
     addresses_.GoToNext();
@@ -186,7 +186,7 @@ int32_t Transport::Handshake() {
   if (result < 0 && result != kWouldBlock) {
     kroSslGetSslError(tls_, &error.error, &error.detail);
     // This is done even after an abort, because the caller may have waited for a long time.
-    net::RateAddress(addresses_.current(), false);
+    net::RateAddress(addresses_.current(), net::Rating::kUnreachable);
   }
   peer_is_proven_ = result >= 0;
   SetTlsError(error);

@@ -65,7 +65,10 @@ int32_t Connection::Connect() {
       link_.Resolve(pool_, host_, limits.resolver_microseconds, limits.resolver_retries);
   state_ = result < 0 ? State::kClosed : State::kConnecting;
   if (result == 0) result = link_.Connect(host_, port_, tls_ ? &*tls_ : nullptr);
-  if (result == 0) result = ShakeHands();
+  if (result == 0) {
+    result = ShakeHands();
+    link_.RateServer(result == 0 ? net::Rating::kUseful : net::Rating::kUseless);
+  }
   if (result == 0) state_ = State::kOpen;
   return result;
 }

@@ -39,7 +39,7 @@ class Connection {
   void SetTimeouts(const Timeouts& timeouts) EXCLUDES(timeouts_lock_);
 
   int32_t Connect() EXCLUDES(receive_lock_, send_lock_);
-  void RateServer(bool useful) const { link_.RateServer(useful); }
+  void AvoidServer() const { link_.RateServer(net::Rating::kUseless); }
   int32_t GetResponseStatus(int32_t* status) const;
   int32_t GetResponseHeader(const char* name, const char** value, uint32_t* length) const;
   int32_t Send(Opcode opcode, std::span<const uint8_t> payload) EXCLUDES(send_lock_);

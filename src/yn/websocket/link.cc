@@ -48,12 +48,12 @@ int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
     if (result >= 0) return 0;
     Close();
     // This is done even after an abort, because the caller may have waited for a long time.
-    RateServer(false);
+    RateServer(net::Rating::kUnreachable);
     if (aborted_ || addresses_.current_is_last()) return result;
   }
 }
 
-void Link::RateServer(bool useful) const { net::RateAddress(addresses_.current(), useful); }
+void Link::RateServer(net::Rating rating) const { net::RateAddress(addresses_.current(), rating); }
 
 int32_t Link::ConnectToCurrent(uint16_t port) {
   const KroNetSockaddrIn server = {.port = kroNetHtons(port), .address = addresses_.current()};

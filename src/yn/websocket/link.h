@@ -34,8 +34,8 @@ class Link {
   // After a failure nothing is left open.
   int32_t Connect(const char* host, uint16_t port, const Tls* tls);
 
-  // Says whether the server that Connect has tried last is of any use. Does nothing before Connect.
-  void RateServer(bool useful) const;
+  // Says what the server that Connect has found is worth (net::RateAddress).
+  void RateServer(net::Rating rating) const;
 
   // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet. In that
   // case, call Await. The end of the stream is a failure.

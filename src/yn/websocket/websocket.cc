@@ -126,9 +126,9 @@ int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t
   });
 }
 
-int32_t kroYnWebSocketRateServer(KroYnWebSocketHandle handle, bool useful) {
-  return WithConnection(handle, true, [&](const Connection& connection) {
-    connection.RateServer(useful);
+int32_t kroYnWebSocketAvoidServer(KroYnWebSocketHandle handle) {
+  return WithConnection(handle, true, [](const Connection& connection) {
+    connection.AvoidServer();
     return 0;
   });
 }

@@ -90,10 +90,10 @@ int32_t kroYnWebSocketConnect(KroYnWebSocketHandle handle);
 // KRO_YN_WEBSOCKET_ERROR_STATUS. Only the thread that has made that call may make this one.
 int32_t kroYnWebSocketGetHttpResponseStatus(KroYnWebSocketHandle handle, int32_t* status);
 
-// Says whether the server that kroYnWebSocketConnect has tried last is of any use. If it isn't,
-// later connections to the same host prefer another of its addresses. Only the thread that has
-// connected may make this call.
-int32_t kroYnWebSocketRateServer(KroYnWebSocketHandle handle, bool useful);
+// Makes later connections to the same host prefer another of its addresses. Call this if the server
+// accepts the connection but turns out to be of no use. Only the thread that has connected may do
+// so.
+int32_t kroYnWebSocketAvoidServer(KroYnWebSocketHandle handle);
 
 // ---- Calls for a connection that is connected
 //

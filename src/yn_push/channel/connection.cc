@@ -40,10 +40,7 @@ int32_t Connection::Connect(Handle* handle, const KroYnOnlineId* user, const cha
   int32_t result = YnAccessToken::GetToken(handle, user, &token);
   if (result == 0) result = token.CreateAuthorizationHeader(authorization, sizeof authorization);
   if (result == 0) result = Open(host, authorization);
-  if (result == 0) {
-    result = Call(handle, [this] { return kroYnWebSocketConnect(socket_); });
-    RateServer(result == 0);
-  }
+  if (result == 0) result = Call(handle, [this] { return kroYnWebSocketConnect(socket_); });
   if (int32_t status; result == KRO_YN_WEBSOCKET_ERROR_STATUS &&
                       kroYnWebSocketGetHttpResponseStatus(socket_, &status) == 0) {
     DropTokenIfRefused(token.GetStr(), status);

@@ -39,9 +39,9 @@ class Connection : public Object {
   // Waits for the next packet. Drops messages that aren't packets, or for which there is no memory.
   // Returns KRO_YN_PUSH_ERROR_CLOSED_BY_SERVER when the server closes the connection.
   int32_t ReceivePacket(Handle* handle, IntrusivePtr<PushPacket>* packet);
-  // Says whether the server is of any use. If it isn't, the next connection prefers another address
-  // of its host. Connect does this too.
-  void RateServer(bool useful) { kroYnWebSocketRateServer(socket_, useful); }
+  // Makes the next connection prefer another address of this host. Call this if the server turns
+  // out to be of no use.
+  void AvoidServer() { kroYnWebSocketAvoidServer(socket_); }
   // Sends a close message, which the server answers with its own.
   int32_t Shutdown(Handle* handle);
   // Closes the connection without a close message. The destructor does that too.

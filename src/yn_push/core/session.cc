@@ -126,7 +126,7 @@ int32_t Session::StateEstablished(const Command& command) {
     case Command::CMD_DISCONNECTED:
       return command.value;
     case Command::CMD_NO_ANSWERS:
-      connection_->RateServer(false);
+      connection_->AvoidServer();
       return KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT;
   }
   return 0;

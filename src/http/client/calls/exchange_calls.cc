@@ -107,7 +107,7 @@ int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size) try {
 int32_t kroHttpRateServer(int32_t request, bool useful) {
   const RequestCall call(request);
   if (!call) return call.error();
-  net::RateAddress(call->server_address, useful);
+  net::RateAddress(call->server_address, useful ? net::Rating::kUseful : net::Rating::kUseless);
   return 0;
 }
 

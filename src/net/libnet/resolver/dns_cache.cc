@@ -15,8 +15,8 @@ namespace {
 
 // The costs of all entries always add up to less.
 constexpr size_t kBudget = 4096;
-constexpr int64_t kLongestLifetime = 3600;    // seconds
-constexpr int64_t kAvoidedFor = 600'000'000;  // microseconds
+constexpr int64_t kLongestLifetime = 3600;  // seconds
+constexpr int64_t kRatedFor = 600'000'000;  // microseconds
 
 size_t CostOf(std::span<const uint8_t> reply) { return 80 + reply.size(); }
 
@@ -71,33 +71,38 @@ void Cache::Forget(KroNetInAddr address) {
   }
 }
 
-void Cache::Avoid(KroNetInAddr address, int64_t now) {
-  auto place = std::ranges::find(avoided_, address, &Avoided::address);
-  if (place == avoided_.end()) place = std::ranges::min_element(avoided_, {}, &Avoided::until);
-  *place = {address, now + kAvoidedFor};
+void Cache::Rate(KroNetInAddr address, Rating rating, int64_t now) {
+  auto place = std::ranges::find(bad_addresses_, address, &BadAddress::address);
+  if (rating == Rating::kUseful) {
+    if (place != bad_addresses_.end()) *place = {};
+    return;
+  }
+  if (place == bad_addresses_.end()) {
+    place = std::ranges::min_element(bad_addresses_, {}, &BadAddress::until);
+  }
+  *place = {address, rating, now + kRatedFor};
 }
 
-void Cache::StopAvoiding(KroNetInAddr address) {
-  const auto place = std::ranges::find(avoided_, address, &Avoided::address);
-  if (place != avoided_.end()) *place = {};
+Rating Cache::RatingOf(KroNetInAddr address, int64_t now) const {
+  const auto found = std::ranges::find(bad_addresses_, address, &BadAddress::address);
+  return found == bad_addresses_.end() || found->until <= now ? Rating::kUseful : found->rating;
 }
 
 void Cache::Sort(HostAddresses& addresses, int64_t now) const {
   const std::span<KroNetInAddr> all = addresses.all();
+  if (all.empty()) return;
   for (size_t left = all.size(); left > 1; --left) {
     std::swap(all[left - 1], all[platform::RandomNumber() % left]);
   }
-  const auto first_avoided = std::partition(all.begin(), all.end(), [&](KroNetInAddr address) {
-    const auto found = std::ranges::find(avoided_, address, &Avoided::address);
-    return found == avoided_.end() || found->until <= now;
-  });
-  addresses.set_one_has_failed(first_avoided != all.end());
+  const auto rating = [&](KroNetInAddr address) { return RatingOf(address, now); };
+  std::ranges::stable_sort(all, {}, rating);
+  addresses.set_one_has_failed(rating(all.back()) != Rating::kUseful);
 }
 
 void Cache::Clear() {
   entries_.clear();
   used_ = 0;
-  avoided_ = {};
+  bad_addresses_ = {};
 }
 
 // Finds an entry, and makes it the most recently used one.

@@ -38,12 +38,11 @@ class Cache {
   // Drops every reply that contains this address.
   void Forget(KroNetInAddr address);
 
-  // Remembers for ten minutes that the server at an address was of no use.
-  void Avoid(KroNetInAddr address, int64_t now);
-  // Forgets that, because the server has been of use since.
-  void StopAvoiding(KroNetInAddr address);
-  // Puts a host's addresses into a random order, but those to be avoided last. Whatever is wrong
-  // with a server, even if nobody has noticed it, a later attempt therefore meets another one.
+  // Remembers the rating of an address for ten minutes. It replaces an earlier one.
+  void Rate(KroNetInAddr address, Rating rating, int64_t now);
+  // Sorts a host's addresses by their ratings, the best first. The order among equals is random.
+  // Whatever is wrong with a server, even if nobody has noticed it, a later attempt therefore meets
+  // another one.
   void Sort(HostAddresses& addresses, int64_t now) const;
 
   // Drops everything. Called when the name servers change: the console is then in another network,
@@ -64,11 +63,13 @@ class Cache {
     std::pmr::vector<uint8_t> reply;
   };
   using Entries = std::pmr::list<Entry>;
-  struct Avoided {
+  struct BadAddress {
     KroNetInAddr address = 0;
+    Rating rating = Rating::kUseful;
     int64_t until = 0;
   };
 
+  Rating RatingOf(KroNetInAddr address, int64_t now) const;
   Entries::iterator Find(const Key& key);
   void Drop(Entries::iterator entry);
 
@@ -78,7 +79,7 @@ class Cache {
   size_t used_ = 0;
 
   // A new one replaces the oldest.
-  std::array<Avoided, 32> avoided_;
+  std::array<BadAddress, 32> bad_addresses_;
 };
 
 // The cache that all resolvers share. It lives in the main pool.

@@ -11,6 +11,13 @@
 
 namespace net {
 
+// What an attempt has shown about the server at an address, from good to bad.
+enum class Rating {
+  kUseful,
+  kUseless,      // it could be reached, but didn't give a sensible answer
+  kUnreachable,  // no connection was possible, or the TLS handshake failed
+};
+
 class HostAddresses {
  public:
   HostAddresses() = default;
@@ -31,11 +38,10 @@ class HostAddresses {
   // five seconds, because there is another one to try. At the last address, there is no such limit.
   [[nodiscard]] platform::WaitLimit LimitConnect() const { return Limit(std::chrono::seconds(5)); }
   // Sets such a limit for a TLS handshake. It is longer, because a busy server can need more time
-  // for that. There is none if an address of this host has failed recently: perhaps all its servers
-  // are so busy that they need even more time.
+  // for that. If an address of this host has failed recently, the limit is even longer: perhaps all
+  // its servers are that busy.
   [[nodiscard]] platform::WaitLimit LimitHandshake() const {
-    if (one_has_failed_) return platform::WaitLimit(platform::WaitLimit::kNone);
-    return Limit(std::chrono::seconds(15));
+    return Limit(std::chrono::seconds(one_has_failed_ ? 45 : 15));
   }
   void set_one_has_failed(bool one_has_failed) { one_has_failed_ = one_has_failed; }
 

@@ -158,12 +158,11 @@ void net::ForgetAddress(KroNetInAddr address) {
   dns::SharedCache().Forget(address);
 }
 
-void net::RateAddress(KroNetInAddr address, bool useful) {
+void net::RateAddress(KroNetInAddr address, Rating rating) {
   if (address == 0) return;
   base::Lock hold(library_lock);
-  if (useful) return dns::SharedCache().StopAvoiding(address);
-  dns::SharedCache().Forget(address);
-  dns::SharedCache().Avoid(address, MonotonicTime());
+  if (rating != Rating::kUseful) dns::SharedCache().Forget(address);
+  dns::SharedCache().Rate(address, rating, MonotonicTime());
 }
 
 bool net::libnet_resolver_descriptor_cb(const KroNetEpollEvent& event) {

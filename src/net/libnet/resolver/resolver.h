@@ -66,11 +66,10 @@ int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* address
 // be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
 
-// Says whether the server at an address was of any use. If it couldn't be reached or didn't give a
-// sensible answer, the address is dropped from the DNS cache, and lookups prefer the other
-// addresses of its host: for ten minutes, or until the server is of use again. Address 0 stands for
-// none.
-void RateAddress(KroNetInAddr address, bool useful);
+// Says what an attempt has shown about the server at an address. If it wasn't useful, the address
+// is dropped from the DNS cache, and lookups prefer better addresses of its host, if there are any:
+// for ten minutes, or until the address gets a better rating. Address 0 stands for none.
+void RateAddress(KroNetInAddr address, Rating rating);
 
 // Continues an asynchronous lookup. The wait of an epoll set calls it for each event that has
 // KRO_NET_EPOLLDESCID. Returns true while the lookup isn't finished; the caller of the wait then

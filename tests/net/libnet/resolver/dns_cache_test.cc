@@ -108,19 +108,18 @@ TEST_F(DnsCacheTest, DoesWithoutMemory) {
   EXPECT_LT(stored, 40);
 }
 
-// After an outage, all servers may need longer for a handshake than the limit allows.
-TEST_F(DnsCacheTest, AHandshakeHasNoLimitIfAnAddressHasFailed) {
+// After an outage, all servers may need longer for a handshake than the usual limit allows.
+TEST_F(DnsCacheTest, AHandshakeGetsMoreTimeIfAnAddressHasFailed) {
   HostAddresses addresses(Ipv4(1, 2, 3, 1));
   addresses.Add(Ipv4(1, 2, 3, 2));
-  const auto has_limit = [&] {
+  const auto lasts = [&](std::chrono::seconds time) {
     cache_.Sort(addresses, kStored);
     const platform::WaitLimit limit = addresses.LimitHandshake();
-    return platform::WaitLimit::Current() != platform::WaitLimit::kNone;
+    return platform::WaitLimit::Current() > platform::WaitLimit::Clock::now() + time;
   };
-  EXPECT_TRUE(has_limit());
-  cache_.Avoid(Ipv4(1, 2, 3, 2), kStored);
-  EXPECT_FALSE(has_limit());
-  EXPECT_EQ(addresses.current(), Ipv4(1, 2, 3, 1));
+  EXPECT_FALSE(lasts(std::chrono::seconds(15)));
+  cache_.Rate(Ipv4(1, 2, 3, 2), Rating::kUseless, kStored);
+  EXPECT_TRUE(lasts(std::chrono::seconds(30)));
 }
 
 }  // namespace

@@ -86,12 +86,13 @@ TEST_P(LookupTest, WhoIsAskedAfterWhatReply) {
 }
 
 TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
+  using enum net::Rating;
   UseServers(1);
   ScriptedServer server(1, &log_, [](const ServedQuery& query) {
     query.Send(query.With({Address(1, 3600), Address(2, 3600), Address(3, 3600)}));
   });
-  const auto rate = [](int address, bool useful) {
-    net::RateAddress(net::Ipv4(1, 2, 3, address), useful);
+  const auto rate = [](int address, net::Rating rating) {
+    net::RateAddress(net::Ipv4(1, 2, 3, address), rating);
   };
   // The order is random, so many lookups find all addresses that can come first.
   const auto found = [&] {
@@ -101,16 +102,18 @@ TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
   };
   const std::set<std::string> all = {"1.2.3.1", "1.2.3.2", "1.2.3.3"};
   EXPECT_EQ(found(), all);
-  rate(1, false);
+  rate(1, kUseless);
   EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.2", "1.2.3.3"}));
-  rate(2, false);
-  rate(3, false);
+  rate(2, kUnreachable);
+  rate(3, kUnreachable);
+  EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.1"}));
+  rate(1, kUnreachable);
   EXPECT_EQ(found(), all);
-  rate(2, true);
+  rate(2, kUseful);
   EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.2"}));
   platform::PassTime(10min);
   EXPECT_EQ(found(), all);
-  rate(1, false);
+  rate(1, kUnreachable);
   UseServers(1, 2);
   EXPECT_EQ(found(), all) << "in another network it may be of use";
 }
