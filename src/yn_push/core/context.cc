@@ -36,8 +36,9 @@ Context::Context(Handler& handler, UserRequestList& user_requests)
       retry_timer_([this] { handler_.UpdateUserStatus(); }) {}
 
 int32_t Context::ConnectSession() {
-  auto session = std::allocate_shared<Session>(
-      std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()), handler_, first_user_);
+  auto session =
+      std::allocate_shared<Session>(std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()),
+                                    handler_, first_user_, silence_limit_);
   if (const int32_t result = session->Start(); result < 0) return result;
   base::Lock hold(mutex_);
   KRO_YN_ASSERT(session_ == nullptr);
@@ -58,12 +59,22 @@ uint32_t Context::DisconnectSession(int32_t code, bool was_short) {
   if (session != nullptr) session->Stop();
   retry_timer_.Stop();
   base::Lock hold(mutex_);
+  const bool in_vain = was_short && std::ranges::any_of(users_, [](const auto& user) {
+                         return user && !user->IsBound() && HasToken(*user);
+                       });
   for (std::optional<UserContext>& user : users_) {
     if (user) user->Finalize(code);
   }
   if (session == nullptr) return 0;
-  const bool short_again = std::exchange(last_was_short_, was_short) && was_short;
-  first_user_ = session->last_user() + (was_established && !short_again ? 0 : 1);
+  const bool in_vain_again = std::exchange(last_was_in_vain_, in_vain) && in_vain;
+  first_user_ = session->last_user() + (was_established && !in_vain_again ? 0 : 1);
+  // Perhaps the server only needs longer, so each session in a row without an answer waits twice as
+  // long as the one before.
+  if (session->server_works()) {
+    silence_limit_ = kFirstSilenceLimit;
+  } else if (was_established && !was_short) {
+    silence_limit_ = std::min<std::chrono::minutes>(2 * silence_limit_, std::chrono::hours(1));
+  }
   return session->retry_interval();
 }
 

@@ -42,8 +42,8 @@ class Context {
   // session's retry interval in seconds, or 0.
   //
   // If the session was never established, the next one begins with the next user, for whom it may
-  // succeed. It also does if two sessions in a row were short: the server may end each connection
-  // that is opened with this user's token.
+  // succeed. It also does if two sessions in a row were short and have left somebody unbound: the
+  // server may end each connection that is opened with this user's token.
   uint32_t DisconnectSession(int32_t code, bool was_short) EXCLUDES(mutex_);
   // Returns the session's id, or 0 without a session.
   int32_t GetSessionId() EXCLUDES(mutex_);
@@ -65,6 +65,8 @@ class Context {
   int32_t SendPacket(Request request, int32_t* request_id) EXCLUDES(mutex_);
 
  private:
+  static constexpr std::chrono::minutes kFirstSilenceLimit{2};
+
   UserContext* FindUserContext(const KroYnOnlineId& user) REQUIRES(mutex_);
   // Returns null if all slots are in use.
   UserContext* AddUserContext(int32_t user_id, const KroYnOnlineId& user) REQUIRES(mutex_);
@@ -75,8 +77,9 @@ class Context {
   Handler& handler_;
   UserRequestList& user_requests_;
   Timer retry_timer_;
-  size_t first_user_ = 0;  // for the next session (Session::Session)
-  bool last_was_short_ = false;
+  size_t first_user_ = 0;          // for the next session (Session::Session)
+  bool last_was_in_vain_ = false;  // the last session was short and has left somebody unbound
+  std::chrono::minutes silence_limit_ = kFirstSilenceLimit;  // for the next session
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);

@@ -23,7 +23,6 @@ namespace {
 constexpr platform::Thread::Options kSessionThread = {.stack_size = 65536};
 constexpr std::chrono::minutes kAttemptLimit{2};
 constexpr std::chrono::seconds kUpdaterLimit{10};
-constexpr std::chrono::minutes kSilenceLimit{2};
 
 IdCounter session_ids;
 
@@ -36,10 +35,11 @@ int32_t LogFailure(const char* step, int32_t result) {
 
 }  // namespace
 
-Session::Session(EventHandler& handler, size_t first_user)
+Session::Session(EventHandler& handler, size_t first_user, std::chrono::minutes silence_limit)
     : id_(session_ids.Next()),
       handler_(handler),
       first_user_(first_user),
+      silence_limit_(silence_limit),
       requests_([this] { HandleTimeout(); }) {}
 
 int32_t Session::Start() {
@@ -77,11 +77,11 @@ void Session::Schedule() { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoo
 
 // Called on the timers' thread when a request has had no answer. A server that accepts connections
 // and never answers may be out of order, so the session ends, and the next one tries another
-// server. It doesn't end at the first silence, but two minutes later: if no server answers,
-// millions of consoles would otherwise connect again every minute.
+// server. It doesn't end at the first silence: if no server answers, millions of consoles would
+// otherwise connect again every minute.
 void Session::HandleTimeout() {
   if (!first_timeout_) first_timeout_ = platform::Now();
-  if (server_works_ || platform::Now() - *first_timeout_ < kSilenceLimit) return Schedule();
+  if (server_works_ || platform::Now() - *first_timeout_ < silence_limit_) return Schedule();
   commands_.Enqueue({Command::CMD_NO_ANSWERS}, kOnlyIfRoom);
 }
 
@@ -184,19 +184,19 @@ int32_t Session::FindUser(KroYnOnlineId* user) {
 int32_t Session::FindServerAndConnect() {
   KroYnOnlineId user;
   int32_t result = FindUser(&user);
-  if (result < 0) return LogFailure("No user gets an access token", result);
+  if (result < 0) return LogFailure("Getting an access token has failed", result);
   ServiceBaseUrl base_url;
   result = ServiceBaseUrl::GetServiceBaseUrl(&handle_, "pushNotification", user, &base_url);
-  if (result < 0) return LogFailure("base_url_host doesn't name the push service", result);
+  if (result < 0) return LogFailure("Asking base_url_host for the push service has failed", result);
   ServerAddr server;
   uint32_t retry_interval = 0;
   result = ServerAddr::GetServerAddr(&handle_, base_url.GetStr(), user, &server, &retry_interval);
   retry_interval_ = retry_interval;
-  if (result < 0) return LogFailure("The push service names no server", result);
+  if (result < 0) return LogFailure("Asking the push service for a server has failed", result);
 
   Connection::BindUserInfo bound;
   result = connection_.emplace().Connect(&handle_, &user, server.GetStr(), &bound);
-  if (result < 0) return LogFailure("The push server refuses the connection", result);
+  if (result < 0) return LogFailure("Connecting to the push server has failed", result);
   server_works_ = bound.activeCount + bound.sleepCount > 0;
   base::Lock hold(mutex_);
   bind_user_info_ = bound;

@@ -50,7 +50,10 @@ class Session {
 
   // The session asks for the access tokens of the signed-in users one after another, beginning with
   // the user at the index `first_user`. If there are fewer users, the index wraps around.
-  Session(EventHandler& handler, size_t first_user);
+  //
+  // If the server has never answered a request, the session ends when a request times out and the
+  // first one has done so `silence_limit` ago.
+  Session(EventHandler& handler, size_t first_user, std::chrono::minutes silence_limit);
   ~Session() { Stop(); }
 
   // Starts the session's thread, which connects with the access token of the first user who gets
@@ -84,6 +87,9 @@ class Session {
   // Returns the index, among the signed-in users, of the last one whose access token the session
   // has asked for. If it got the token, it connects with it.
   size_t last_user() const { return last_user_; }
+  // Returns whether the server has answered a request, or had already bound a user when the
+  // connection opened.
+  bool server_works() const { return server_works_; }
   // Returns how many seconds to wait before the next session, as given by
   // ServerAddr::GetServerAddr, or 0 if there is no particular time.
   uint32_t retry_interval() const { return retry_interval_; }
@@ -134,8 +140,8 @@ class Session {
   const size_t first_user_;
   std::atomic<size_t> last_user_ = first_user_;
   std::atomic<uint32_t> retry_interval_ = 0;
-  // The server has answered a request, or had already bound a user when the connection opened.
   std::atomic<bool> server_works_ = false;
+  const std::chrono::minutes silence_limit_;
   std::optional<platform::Deadline> first_timeout_;  // of a request; used by HandleTimeout
   CommandQueue<Command> commands_;
   RequestList requests_;  // must end before `commands_`, into which its timers post

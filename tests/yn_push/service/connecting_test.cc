@@ -86,8 +86,9 @@ TEST_F(PushClientTest, BeginsWithTheNextUserAfterAFailedAttempt) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
-TEST_F(PushClientTest, BeginsWithTheNextUserAfterTwoShortSessions) {
+TEST_F(PushClientTest, BeginsWithTheNextUserAfterTwoShortSessionsInVain) {
   device_.SignIn({Anna(), Ben()});
+  service_->Misbehave("bind", "silence");
   Start();
   size_t sessions = 0;
   for (const char* token :
@@ -213,7 +214,7 @@ TEST_F(PushClientTest, ASessionCanCloseInGoodOrder) {
   } handler;
   Init();
   ASSERT_TRUE(output_.Shows("network ready"));
-  Session session(handler, 0);
+  Session session(handler, 0, 2min);
   EXPECT_EQ(Code(session.BindUser(kAnna, false, nullptr, nullptr)), 0x8055a00c);
   ASSERT_EQ(session.Start(), 0);
   ASSERT_EQ(kroUpsrvInitializeInt(nullptr), 0);
