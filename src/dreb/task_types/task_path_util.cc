@@ -51,11 +51,8 @@ int32_t OruTaskPathUtil::GetBackupPath(Text path, orustring& out) {
   return Join(out, path, ".backup");
 }
 
-// A URL's query may have slashes and dots too. The file name may also be in the query:
-// "/get?file=app.pkg".
 int32_t OruTaskPathUtil::GetExtension(Text path, orustring& out) {
-  const Text extension = ExtensionOf(path.substr(0, path.find('?')));
-  return Join(out, extension.empty() ? ExtensionOf(path) : extension);
+  return Join(out, ExtensionOf(path));
 }
 
 }  // namespace oru

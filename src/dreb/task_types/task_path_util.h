@@ -48,8 +48,7 @@ class OruTaskPathUtil {
   static int32_t ChangeExtensionForFennoxBitmap(Text path, orustring& out);
   // Appends ".backup".
   static int32_t GetBackupPath(Text path, orustring& out);
-  // Finds the extension of a file or of a URL's file, including the dot. If there is none, `out`
-  // becomes empty.
+  // Stores a file's extension in `out`, including the dot. If there is none, `out` becomes empty.
   static int32_t GetExtension(Text path, orustring& out);
 };
 

@@ -29,6 +29,24 @@ using key::OfItem;
 constexpr size_t kManifestStep = 0x10000;
 constexpr size_t kLongestManifest = 1 << 20;
 
+bool IsPackage(std::string_view extension) {
+  return extension.starts_with(".pkg") || extension.starts_with(".PKG");
+}
+
+bool IsManifest(std::string_view extension) { return extension.starts_with(".json"); }
+
+// Returns the extension that shows whether a URL leads to a package or to a manifest. It may be
+// that of the path, as in "/app.pkg?key=a.b", or that at the end of the query, as in
+// "/get.php?file=app.pkg".
+orustring FindExtension(std::string_view url) {
+  orustring extension;
+  OruTaskPathUtil::GetExtension(url.substr(0, url.find('?')), extension);
+  if (!IsPackage(extension) && !IsManifest(extension)) {
+    OruTaskPathUtil::GetExtension(url, extension);
+  }
+  return extension;
+}
+
 int32_t CreateBitmap(const orustring& path, const OruPkgInformation& info) {
   orustring title_id;
   info.content_id.GetTitleId(title_id);
@@ -100,16 +118,15 @@ int32_t OruActDlPkg::downloadPkg(uint32_t item) {
 // Fetches the manifest, unless a valid one is stored.
 int32_t OruActDlPkg::verifyHfsManifest(uint32_t item, const orustring& url,
                                        OruMultipackageReader& pieces) {
-  orustring manifest, extension;
+  orustring manifest;
   int32_t result = getValue(OfItem(key::kItemManifest, item), manifest);
   if (result >= 0) result = pieces.SetHfsManifest(manifest);
   if (result >= 0 || result == kNoMemory) return result;
-  result = OruTaskPathUtil::GetExtension(url, extension);
-  if (result < 0) return result;
-  if (extension.starts_with(".pkg") || extension.starts_with(".PKG")) {
+  const orustring extension = FindExtension(url);
+  if (IsPackage(extension)) {
     result = makeManifest(url, manifest);
   } else {
-    result = extension.starts_with(".json") ? fetchManifest(url, manifest) : kNotSupported;
+    result = IsManifest(extension) ? fetchManifest(url, manifest) : kNotSupported;
   }
   if (result >= 0) result = pieces.SetHfsManifest(manifest);
   return result < 0 ? result : setValue(OfItem(key::kItemManifest, item), manifest);

@@ -349,9 +349,10 @@ TEST_F(PackageDownloadTest, WithAnInstallerAGameGoesFromItsManifestToItsFollowUp
 
 TEST_F(PackageDownloadTest, ItsUrlMayHaveAQueryWithAnyCharacters) {
   fs::create_directories(Host("app/KXTA00001"));
-  for (const char* url : {"p.pkg?signature=a/b.c+d==", "get?file=p.pkg"}) {
+  for (const char* url : {"p.pkg?signature=a/b.c+d==", "get?file=p.pkg", "get.php?file=p.pkg"}) {
     fs::remove_all(InTask(""));
     server_.Put("get", package_);
+    server_.Put("get.php", package_);
     server_.Put("p.pkg", package_);
     Store(NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Url(url)));
     RunWith<InstalledGame>();
