@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/mutex.h"
+#include "platform/wait.h"
 
 namespace oru {
 
@@ -22,6 +23,9 @@ class OruCancel {
   // Runs the attached callback, if there is one. It runs under a lock that all tokens share, so it
   // never runs after DetachCancelCall has returned.
   virtual void Cancel();
+  // Waits until the token is cancelled, but no longer than until the deadline. Returns
+  // IsCanceled().
+  virtual bool AwaitCancel(platform::Deadline deadline) const;
 
   // A token has room for one callback. A second one is ignored.
   void AttachCancelCall(Callback callback, void* argument) const;
@@ -33,11 +37,17 @@ class OruCancel {
 
   mutable Callback callback_ GUARDED_BY(g_cancel_mutex) = nullptr;
   mutable void* argument_ GUARDED_BY(g_cancel_mutex) = nullptr;
+  mutable platform::Condition cancel_called_;
 };
 
 // A null token is never cancelled.
 inline bool IsCanceled(const OruCancel* cancel) {
   return cancel != nullptr && cancel->IsCanceled();
+}
+// A null token is never cancelled, so the call waits until the deadline.
+inline bool AwaitCancel(const OruCancel* cancel, platform::Deadline deadline) {
+  const OruCancel never;
+  return (cancel != nullptr ? cancel : &never)->AwaitCancel(deadline);
 }
 
 }  // namespace oru

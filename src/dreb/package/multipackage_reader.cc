@@ -12,16 +12,8 @@
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/package/package_error.h"
 #include "dreb/task_types/keys.h"
-#include "platform/random.h"
-#include "platform/wait.h"
 
 namespace oru {
-namespace {
-
-constexpr std::chrono::milliseconds kFirstPause{100};
-constexpr std::chrono::milliseconds kLastPause{800};
-
-}  // namespace
 
 int32_t OruMultipackageReader::SetHfsManifest(std::string_view manifest) {
   pieces_.clear();
@@ -116,21 +108,13 @@ void OruMultipackageReader::MoveTo(uint64_t position) {
 }
 
 int32_t OruMultipackageReader::Open(Piece& piece, uint64_t position) {
-  const int32_t result = base_.open(OruHttpUrl::AddQuery(piece.url, query_).c_str(),
-                                    position - piece.start, piece.source);
+  const orustring url = OruHttpUrl::AddQuery(piece.url, query_);
+  const int64_t offset = position - piece.start;
+  // If one request in a hundred fails, the transfer of a package with hundreds of pieces would
+  // never begin without patience.
+  const int32_t result = pieces_.size() > 1 ? base_.openPatiently(url.c_str(), offset, piece.source)
+                                            : base_.open(url.c_str(), offset, piece.source);
   return std::min(result, 0);
-}
-
-// Tries again after a failure, if there are several pieces. Otherwise, the download of a package
-// with hundreds of pieces would never begin if one request in a hundred fails.
-int32_t OruMultipackageReader::OpenPatiently(Piece& piece, uint64_t position) {
-  int32_t result = Open(piece, position);
-  for (auto pause = kFirstPause; pieces_.size() > 1 && pause <= kLastPause; pause *= 2) {
-    if (result >= 0 || result == kSourceChanged || result == kCanceled) break;
-    platform::Sleep(platform::Spread(pause));
-    result = Open(piece, position);
-  }
-  return result;
 }
 
 // Opens the piece that contains the reader's position.
@@ -149,10 +133,10 @@ int32_t OruMultipackageReader::LearnVersionsAndOpenCurrent() {
   if (pieces.size() > 1) {
     for (size_t i = 0; i < pieces.size(); ++i) {
       Piece& piece = pieces[(current_ + i) % pieces.size()];
-      if (const int32_t error = OpenPatiently(piece, piece.start); error < 0) return error;
+      if (const int32_t error = Open(piece, piece.start); error < 0) return error;
     }
   }
-  int32_t result = OpenPatiently(pieces[current_], position_);
+  int32_t result = Open(pieces[current_], position_);
   const orustring versions = VersionsOf(pieces);
   if (result == 0 && task_id_ >= 0 && versions != VersionsOf(pieces_)) {
     result = OruParamTransaction::set(task_id_, key::OfItem(key::kItemValidators, item_), versions);

@@ -83,7 +83,6 @@ class OruMultipackageReader : public OruReader {
 
   void MoveTo(uint64_t position);
   int32_t Open(Piece& piece, uint64_t position);
-  int32_t OpenPatiently(Piece& piece, uint64_t position);
   int32_t OpenCurrent();
   int32_t LearnVersionsAndOpenCurrent();
 

@@ -29,6 +29,11 @@ class RunCondition : public OruCancel {
     return flags_;
   }
   bool IsCanceled() const override { return Get().Interrupted(); }
+  bool AwaitCancel(platform::Deadline deadline) const override {
+    base::Lock hold(mutex_);
+    return changed_.WaitUntil(mutex_, deadline,
+                              [this]() REQUIRES(mutex_) { return flags_.Interrupted(); });
+  }
 
   void Set(bool RunFlags::*flag, bool value) {
     base::Lock hold(mutex_);
@@ -53,7 +58,7 @@ class RunCondition : public OruCancel {
 
  private:
   mutable base::Mutex mutex_;
-  platform::Condition changed_;
+  mutable platform::Condition changed_;
   RunFlags flags_ GUARDED_BY(mutex_);
 };
 

@@ -17,6 +17,7 @@
 #include "dreb/base/xml.h"
 #include "platform/clock.h"
 #include "support/device_settings.h"
+#include "support/eventually.h"
 #include "support/resting_thread.h"
 #include "system/regmgr/regmgr.h"
 
@@ -62,6 +63,16 @@ TEST_F(SmallPartsTest, ABufferMayBeItsOwnSource) {
   EXPECT_STREQ(buffer.c_str(), "<abab>");
   EXPECT_EQ(buffer.assign(buffer.begin(), buffer.begin()), 0);
   EXPECT_EQ(buffer.data(), nullptr);
+}
+
+TEST(OruCancelTest, ACancelEndsAWait) {
+  TestCancel token;
+  EXPECT_FALSE(token.AwaitCancel(platform::Now()));
+  const std::jthread canceller([&] {
+    AwaitTimedWait(59min);
+    token.Cancel();
+  });
+  EXPECT_TRUE(token.AwaitCancel(platform::After(1h)));
 }
 
 TEST(OruCancelTest, TheFirstCallbackStaysUntilItsFunctionIsDetached) {

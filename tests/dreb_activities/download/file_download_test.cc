@@ -122,6 +122,14 @@ TEST_F(SystemUpdateTest, ArrivesThoughEachThirdRequestFails) {
   }
 }
 
+TEST_F(SystemUpdateTest, AMissingFileIsAskedForOncePerAttempt) {
+  const SkippedPauses skipped;
+  Store(Update({small_, small_}));
+  server_.Misbehave([](auto& answer) { answer.status = 404; });
+  EXPECT_EQ(Run(), "state 0, run state 2, error 80990027");
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("a@0", "a@0", "a@0"));
+}
+
 TEST_F(SystemUpdateTest, AnEmptyOneIsAskedForToo) {
   Store(Update({""}));
   server_.Put("a", small_);

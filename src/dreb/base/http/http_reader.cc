@@ -11,6 +11,7 @@
 #include "dreb/base/http/http_url.h"
 #include "dreb/base/http/net_check.h"
 #include "http/http_error.h"
+#include "platform/random.h"
 
 namespace oru {
 namespace {
@@ -19,7 +20,11 @@ constexpr int32_t kClosed = http::kBadId;
 constexpr int32_t kNetworkWaitS = 60;
 constexpr int64_t kSkipBlockSize = 32768;
 constexpr int32_t kRangeNotSatisfiable = 416;
+constexpr int32_t kTooManyRequests = 429;
+constexpr int32_t kFirstServerError = 500;
 constexpr int kMostStrangeAnswers = 20;
+constexpr std::chrono::milliseconds kFirstPause{100};
+constexpr std::chrono::milliseconds kPatience{1500};
 constexpr std::pair<const char*, const char*> kHeaders[] = {
     {"Pragma", "no-cache"}, {"Cache-Control", "no-cache"}, {"Accept", "*/*"}};
 
@@ -43,6 +48,25 @@ int32_t OruHttpReader::open(const char* url, int64_t offset, OruSourceIdentity& 
   const int32_t result = reopen(offset);
   if (result == 0) identity = source_;
   return result;
+}
+
+int32_t OruHttpReader::openPatiently(const char* url, int64_t offset, OruSourceIdentity& identity) {
+  const platform::Deadline end = platform::After(kPatience);
+  int32_t result = open(url, offset, identity);
+  for (auto pause = kFirstPause; mayPass(result) && platform::Now() < end; pause *= 2) {
+    if (AwaitCancel(cancel_, platform::After(platform::Spread(pause)))) break;
+    result = open(url, offset, identity);
+  }
+  return result < 0 && IsCanceled(cancel_) ? kCanceled : result;
+}
+
+// Returns whether the reason why the last `open` has failed may be gone in a moment.
+bool OruHttpReader::mayPass(int32_t error) const {
+  int32_t status = 0;
+  if (transaction_.getStatusCode(status) >= 0) {
+    return status == kTooManyRequests || status >= kFirstServerError;
+  }
+  return error != kBadArgument && error != kNoNetwork;
 }
 
 int32_t OruHttpReader::close() {

@@ -47,6 +47,9 @@ class OruHttpReader : public OruAbstractReader {
   // If `identity` has a length, an answer of status 200 without a length is refused: it may be a
   // network's login page.
   int32_t open(const char* url, int64_t offset, OruSourceIdentity& identity) override;
+  // Tries again if there was no answer, or if the status shows that the server or a gateway is out
+  // of order or overloaded.
+  int32_t openPatiently(const char* url, int64_t offset, OruSourceIdentity& identity) override;
   int32_t close() override;
   // Makes a new request. `whence` must be SEEK_SET.
   int32_t seek(int64_t offset, int32_t whence, int64_t* position) override;
@@ -87,6 +90,7 @@ class OruHttpReader : public OruAbstractReader {
     OruSourceIdentity source;
   };
 
+  bool mayPass(int32_t error) const;
   int32_t ask(int64_t offset);
   int32_t request(int64_t offset);
   int32_t accept(int64_t offset);
