@@ -22,10 +22,9 @@ int32_t OruSourceIdentity::Recognize(const OruSourceIdentity& found) {
   if (length >= 0 && found.length >= 0 && found.length != length) {
     return found.length < length ? kSourceEndedEarly : kBadData;
   }
-  const bool named = !validator.empty() && validator != kNamelessVersion;
-  if (named && !NameSameVersion(validator, found.validator)) return kSourceChanged;
+  if (!validator.empty() && !NameSameVersion(validator, found.validator)) return kSourceChanged;
   if (length < 0) length = found.length;
-  if (!named) validator = found.validator;
+  if (validator.empty()) validator = found.validator;
   return 0;
 }
 

@@ -9,15 +9,12 @@
 
 namespace oru {
 
-// The validator of a version for which the server has neither a tag nor a date.
-constexpr char kNamelessVersion[] = "-";
-
 struct OruSourceIdentity {
   // The length of the whole source, or -1 while it is unknown.
   int64_t length = -1;
   // The server's names for this version of the source: its strong "ETag" including the quotes,
-  // immediately followed by its "Last-Modified". One of them may be missing; if both are, this is
-  // kNamelessVersion. Empty while the version is unknown.
+  // immediately followed by its "Last-Modified". One of them may be missing. Empty while the
+  // version is unknown, because the server hasn't named it yet.
   orustring validator = {};
 
   // Compares this source with the one that a server has answered from. If they seem to be the same,

@@ -61,7 +61,11 @@ int32_t OruMultipackageReader::SetTaskItem(int32_t task_id, uint32_t item, uint3
     lines += text + '\n';
   }
   std::string_view rest = lines;
-  for (Piece& piece : pieces_) piece.source.validator = base::TakeUntil(&rest, '\n');
+  for (Piece& piece : pieces_) {
+    const std::string_view validator = base::TakeUntil(&rest, '\n');
+    // An older version of this program stored "-" if the server hadn't named the version.
+    piece.source.validator = validator == "-" ? "" : validator;
+  }
   versions_asked_ = std::ranges::none_of(
       pieces_, [](const Piece& piece) { return piece.source.validator.empty(); });
   task_id_ = task_id;
@@ -117,33 +121,35 @@ int32_t OruMultipackageReader::Open(Piece& piece, uint64_t position) {
   return std::min(result, 0);
 }
 
-// Opens the piece that contains the reader's position.
+// Opens the piece that contains the reader's position. If the server names the version of a piece
+// for the first time, that is stored before the caller gets a byte. A failed attempt changes
+// nothing.
 int32_t OruMultipackageReader::OpenCurrent() {
-  const int32_t result =
-      versions_asked_ ? Open(pieces_[current_], position_) : LearnVersionsAndOpenCurrent();
-  in_step_ = result >= 0;
-  return result;
-}
-
-// Requests the current piece, then all others, and then the current one again. If that has the same
-// version both times, the service hasn't replaced the package in between, and the versions belong
-// together. A failed attempt changes nothing.
-int32_t OruMultipackageReader::LearnVersionsAndOpenCurrent() {
   Pieces pieces = pieces_;
-  if (pieces.size() > 1) {
-    for (size_t i = 0; i < pieces.size(); ++i) {
-      Piece& piece = pieces[(current_ + i) % pieces.size()];
-      if (const int32_t error = Open(piece, piece.start); error < 0) return error;
-    }
-  }
-  int32_t result = Open(pieces[current_], position_);
+  const bool ask = !versions_asked_ && pieces.size() > 1;
+  int32_t result = ask ? AskForVersions(pieces) : 0;
+  if (result == 0) result = Open(pieces[current_], position_);
   const orustring versions = VersionsOf(pieces);
   if (result == 0 && task_id_ >= 0 && versions != VersionsOf(pieces_)) {
     result = OruParamTransaction::set(task_id_, key::OfItem(key::kItemValidators, item_), versions);
   }
+  in_step_ = result >= 0;
   if (result < 0) return result;
   pieces_.swap(pieces);
   versions_asked_ = true;
+  return 0;
+}
+
+// Requests the current piece, and then all others. After that, OpenCurrent requests the current one
+// again. If that has the same version both times, the service hasn't replaced the whole package in
+// between.
+int32_t OruMultipackageReader::AskForVersions(Pieces& pieces) {
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    Piece& piece = pieces[(current_ + i) % pieces.size()];
+    if (const int32_t error = Open(piece, piece.start); error < 0) return error;
+    // A server that doesn't name the version of the first piece probably never does.
+    if (i == 0 && piece.source.validator.empty()) break;
+  }
   return 0;
 }
 

@@ -84,14 +84,14 @@ class OruMultipackageReader : public OruReader {
   void MoveTo(uint64_t position);
   int32_t Open(Piece& piece, uint64_t position);
   int32_t OpenCurrent();
-  int32_t LearnVersionsAndOpenCurrent();
+  int32_t AskForVersions(Pieces& pieces);
 
   OruReader& base_;
   Pieces pieces_;
   size_t current_ = 0;
   uint64_t position_ = 0;
   bool in_step_ = false;         // `base_` is open at `position_`
-  bool versions_asked_ = false;  // the versions of all pieces are known
+  bool versions_asked_ = false;  // the service was asked for the versions of all pieces
   int32_t task_id_ = -1;         // -1: there is none
   uint32_t item_ = 0;
   orustring query_;

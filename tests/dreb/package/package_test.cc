@@ -202,6 +202,7 @@ class SplitPackageTest : public PackageTest {
 };
 
 TEST_F(SplitPackageTest, ReadsThePiecesAsOneAndOpensEachOnce) {
+  base_reader_.version = "1";
   ASSERT_EQ(Set(), 0u);
   std::string whole;
   for (int block = 0; block < 16; ++block) whole += ReadAt(block * kPackageBlock, kPackageBlock);
@@ -265,6 +266,13 @@ TEST_F(SplitPackageTest, GivesNoByteBeforeItKnowsAllVersions) {
   ASSERT_EQ(reader_.SetTaskItem(1, 0), 0);
   ReadAt(package_.size() - 1, 1);
   EXPECT_EQ(result_, 0x8099006d) << "an older program has read the first piece";
+
+  OruParamTransaction::set(1, key::kItemValidators, std::string_view("-\n-\n-\n"));
+  ASSERT_EQ(reader_.SetTaskItem(1, 0), 0);
+  EXPECT_EQ(ReadAt(0, 1), package_.substr(0, 1)) << "an older program has got no version";
+  base_reader_.version = "newest";
+  ReadAt(package_.size() - 1, 1);
+  EXPECT_EQ(result_, 0x8099006d);
 }
 
 TEST_F(SplitPackageTest, ChecksItsManifest) {

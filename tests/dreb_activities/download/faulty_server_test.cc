@@ -210,11 +210,15 @@ TEST_P(FaultyServerTest, ASilentServerIsGivenUpAndAskedLater) {
 }
 
 TEST_P(FaultyServerTest, TwoVersionsNeverMix) {
-  for (const bool restarted : {false, true}) {
-    SCOPED_TRACE(restarted ? "after a restart" : "within a run");
+  enum { kWithinARun, kAfterARestart, kAfterARestartAndAnAnswerWithoutATag };
+  for (const int when : {kWithinARun, kAfterARestart, kAfterARestartAndAnAnswerWithoutATag}) {
+    SCOPED_TRACE(when);
     Begin();
-    if (restarted) {
-      server_.Misbehave([](Answer& a) { a.cut = a.turn == 0 ? kCut : 0; });
+    if (when != kWithinARun) {
+      server_.Misbehave([when](Answer& a) {
+        a.cut = a.turn == 0 ? kCut : 0;
+        if (a.turn == 0 && when != kAfterARestart) a.lines.erase(0, TagOf(a).size());
+      });
       EXPECT_FALSE(Succeeds());
       engine_->Restart();
       server_.Misbehave(nullptr);

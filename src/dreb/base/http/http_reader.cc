@@ -165,8 +165,7 @@ orustring OruHttpReader::findValidator() const {
   };
   orustring tag = find("ETag");
   if (!tag.starts_with('"') || !tag.ends_with('"')) tag.clear();  // it may be weak: W/"a"
-  const orustring validator = tag + find("Last-Modified");
-  return validator.empty() ? kNamelessVersion : validator;
+  return tag + find("Last-Modified");
 }
 
 int32_t OruHttpReader::skip(int64_t count) {
