@@ -36,7 +36,6 @@ class MainSystemTest : public testing::Test {
                                 " /run/online_files/" + file.filename().string();
     return system(command.c_str()) == 0;
   }
-  std::string LastFileRequest() const { return service_.Requests("file").back().headers; }
   std::string Log() const { return ReadFile(device_.folder() / "log"); }
 
   OnlineDevice device_;
@@ -46,8 +45,9 @@ class MainSystemTest : public testing::Test {
 TEST_F(MainSystemTest, ASystemUpdateThatIsKilledGoesOnFromItsSavedCount) {
   StopHalfWay("update", " 9216 of ", SIGKILL, -SIGKILL);
   Complete("update");
-  EXPECT_EQ(service_.Requests("file").size(), 5u) << "two only ask for the files' versions";
-  EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=" + std::to_string(7 * 17 << 16) + "-"));
+  const auto requests = service_.Requests("file");
+  ASSERT_EQ(requests.size(), 7u) << "the first two and the last two only ask for the versions";
+  EXPECT_THAT(requests[4].headers, HasSubstr("Range: bytes=" + std::to_string(7 * 17 << 16) + "-"));
   EXPECT_TRUE(IsServicesFile("update/system.vog"));
   EXPECT_TRUE(IsServicesFile("update/recovery.vog"));
   EXPECT_FALSE(exists(device_.user_partition() / "update/recovery.vog.net.temp"));
@@ -56,7 +56,7 @@ TEST_F(MainSystemTest, ASystemUpdateThatIsKilledGoesOnFromItsSavedCount) {
 TEST_F(MainSystemTest, APackageThatIsKilledGoesOnFromItsBitmap) {
   StopHalfWay("package", " 33792 of ", SIGKILL, -SIGKILL);
   Complete("package");
-  EXPECT_THAT(LastFileRequest(), HasSubstr("Range: bytes=33554432-"));
+  EXPECT_THAT(service_.Requests("file").back().headers, HasSubstr("Range: bytes=33554432-"));
   EXPECT_TRUE(IsServicesFile("download/app.pkg"));
 }
 

@@ -153,6 +153,29 @@ int32_t OruMultipackageReader::AskForVersions(Pieces& pieces) {
   return 0;
 }
 
+// While the service replaces the package on one of its servers after the other, AskForVersions may
+// get the old version of one piece and the new version of another. Once all servers have the new
+// package, the service still has some of these versions, but not all. If it has none of them, they
+// belong together: it has replaced the whole package later.
+int32_t OruMultipackageReader::ConfirmVersions() {
+  if (pieces_.size() < 2) return 0;
+  in_step_ = false;
+  bool some_left = false, some_gone = false;
+  for (Piece& piece : pieces_) {
+    if (piece.source.validator.empty()) continue;
+    const int32_t result = Open(piece, piece.start);
+    if (result == 0) {
+      some_left = true;
+    } else if (result == kSourceChanged) {
+      some_gone = true;
+    } else {
+      return result == kCanceled ? result : 0;
+    }
+    if (some_left && some_gone) return kSourceChanged;
+  }
+  return 0;
+}
+
 int32_t OruMultipackageReader::read(void* buffer, uint64_t size, uint64_t* count) {
   if (buffer == nullptr || size == 0) return kBadArgument;
   if (isEof()) return kSourceEndedEarly;

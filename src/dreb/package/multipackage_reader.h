@@ -8,8 +8,9 @@
 //
 // The service may replace the package while it is being read. Before the first byte, the reader
 // therefore asks for the versions of all pieces (dreb/base/source_identity.h), and stores them with
-// a task. From then on, it returns kSourceChanged for any other version of a piece. This works only
-// if the service replaces all pieces on all of its servers at the same moment.
+// a task. From then on, it returns kSourceChanged for any other version of a piece. If the service
+// was replacing the package on one of its servers after the other at that moment, the versions may
+// not belong together. ConfirmVersions notices that later.
 #pragma once
 
 #include <cstdint>
@@ -43,6 +44,11 @@ class OruMultipackageReader : public OruReader {
   // Compares the digest in the package's header with that of the manifest. Returns 0 if the
   // manifest has none, and otherwise a code of package_error.h.
   int32_t VerifyPkgDigest(const uint8_t (&digest)[32]) const;
+  // Call this when the whole package has arrived. Asks for all pieces once more, and returns
+  // kSourceChanged if the versions that were read don't belong together. That can be seen only when
+  // the service has replaced the package on all of its servers. Also returns 0 if the service can't
+  // be asked or doesn't name its versions. Returns kCanceled if the reader's token is cancelled.
+  int32_t ConfirmVersions();
 
   using OruReader::open;
   using OruReader::read;

@@ -71,7 +71,10 @@ int32_t OruActDlBasic::transferRest() {
     if (progress_.item_index + 1 == progress_.item_count) break;
     if (const int32_t error = enterNextItem(); error < 0) return error;
   }
-  return 0;
+  result = sources_->ConfirmVersions();
+  // If the process is killed while the files get their final names, the transfer can't start again.
+  // The next run therefore must not ask for the versions.
+  return result < 0 ? result : setValue(OfItem(key::kItemValidators, 0), std::string_view());
 }
 
 // Called if the service has replaced an item with another version. Makes the transfer start again

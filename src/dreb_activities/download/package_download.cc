@@ -111,6 +111,7 @@ int32_t OruActDlPkg::downloadPkg(uint32_t item) {
   if (result >= 0) result = pieces.SetTaskItem(task_.id(), item);
   if (result >= 0) result = verifyPkgHeader(item, pieces);
   if (result >= 0) result = transferPkg(item, pieces);
+  if (result >= 0) result = pieces.ConfirmVersions();
   if (result == kSourceChanged || result == kDigestDiffers) forgetSource(item);
   return result;
 }

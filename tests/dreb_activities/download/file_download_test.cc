@@ -59,7 +59,8 @@ TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
   engine_->Restart();
   server_.Put("b", large);
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720",            //
+                                                  "a@0", "b@0", "c@0"));  // to confirm them
   EXPECT_THAT(Names(), ElementsAre("a", "b", "c"));
   EXPECT_TRUE(Holds("a", small_) && Holds("b", large));
   EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + large.size());
@@ -69,19 +70,54 @@ TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
   EXPECT_THAT(server_.TakeRequests(), ElementsAre());
 }
 
-// The service replaces both files between their transfers.
+// The service replaces both files during the transfer. Its first two answers only show the
+// versions, the next two are read to their end, and the last ones confirm the versions.
 TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
-  Store(Update({small_, small_}));
   const std::string next(small_.size(), 'n');
-  server_.Misbehave([&](auto& answer) {
-    if (answer.turn != 2) return;  // the first two requests only ask for the versions
-    server_.Put("a", next);
-    server_.Put("b", next);
-  });
-  EXPECT_EQ(Run(), kTransferred);
-  server_.Misbehave(nullptr);  // it may still be using `next`
-  EXPECT_TRUE(Holds("a", next) && Holds("b", next));
-  EXPECT_EQ(Stored(key::kTotalTransferred), 2 * next.size());
+  const struct {
+    int last_old_a;  // the last answer before "a" is replaced
+    int last_old_b;
+    const std::string& arrives;
+  } cases[] = {{2, 2, next}, {2, 0, next}, {3, 3, small_}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.last_old_b);
+    fs::remove_all(Host("update"));
+    Store(Update({small_, small_}));
+    server_.Misbehave([&](auto& answer) {
+      if (answer.turn == each.last_old_a) server_.Put("a", next);
+      if (answer.turn == each.last_old_b) server_.Put("b", next);
+    });
+    EXPECT_EQ(Run(), kTransferred);
+    server_.Misbehave(nullptr);  // it may still be using `next`
+    EXPECT_TRUE(Holds("a", each.arrives) && Holds("b", each.arrives));
+    EXPECT_EQ(Stored(key::kTotalTransferred), 2 * next.size());
+  }
+}
+
+// By then, everything has arrived.
+TEST_F(SystemUpdateTest, AServiceThatCannotBeAskedAtTheEndDoesNoHarm) {
+  const SkippedPauses skipped;
+  const struct {
+    const char* name;
+    FileServer::Fault fault;
+  } cases[] = {
+      {"an outage", [](auto& answer) { answer.status = 503; }},
+      {"the files are gone", [](auto& answer) { answer.status = 404; }},
+      {"a gateway removes the tags",
+       [](auto& answer) { answer.lines.erase(0, answer.lines.find('\n') + 1); }},
+      {"a login page", [](auto& answer) { answer.lines = "Content-Length: 9\r\n"; }},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    fs::remove_all(Host("update"));
+    Store(Update({small_, small_}));
+    server_.Misbehave([&](auto& answer) {
+      if (answer.turn > 3) each.fault(answer);
+    });
+    EXPECT_EQ(Run(), kTransferred);
+    EXPECT_TRUE(Holds("a", small_) && Holds("b", small_));
+    EXPECT_EQ(CountInLog("try again"), 0u);
+  }
 }
 
 // An older version of this program has stored each file's validator with that file's item.
@@ -101,14 +137,14 @@ TEST_F(SystemUpdateTest, GoesOnWhereAnOlderProgramWasStopped) {
     Store(task);
     EXPECT_EQ(Run(), kTransferred);
     EXPECT_TRUE(Holds("a", small_) && Holds("b", second));
-    EXPECT_EQ(server_.TakeRequests().size(), replaced ? 24u : 1u);
+    EXPECT_EQ(server_.TakeRequests().size(), replaced ? 26u : 3u);
   }
 }
 
 // If the service sends no tags, there are no versions to ask for.
 TEST_F(SystemUpdateTest, ArrivesThoughEachThirdRequestFails) {
   const SkippedPauses skipped;
-  const std::pair<bool, const char*> cases[] = {{true, "abccabbc"}, {false, "aabbc"}};
+  const std::pair<bool, const char*> cases[] = {{true, "abccabbcaabcc"}, {false, "aabbc"}};
   for (const auto& [named, requests] : cases) {
     fs::remove_all(Host("update"));
     Store(Update({small_, small_, small_}));

@@ -158,7 +158,8 @@ TEST_F(PackageDownloadTest, APreparedOneArrivesInOrderAlsoAfterAStop) {
   Manifest();
   server_.TakeRequests();
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("1?@189824", "2?@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("1?@189824", "2?@0",       //
+                                                  "0?@0", "1?@0", "2?@0"));  // to confirm them
   EXPECT_TRUE(Arrived());
   EXPECT_EQ(Bits(), "\xff\xff");
   EXPECT_THAT(log_, HasSubstr("chunk #0 enable\nchunk #1 enable\nchunk #3 enable\n"));
@@ -172,8 +173,9 @@ TEST_F(PackageDownloadTest, APreparedOneArrivesInOrderAlsoAfterAStop) {
 TEST_F(PackageDownloadTest, InChunkOrderItEndsWithTheChunksThatTheGameStartsWith) {
   Store(Prepared(false));
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("0?@0", "1?@0", "2?@0",  // for their versions
-                                                  "0?@0"));
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("0?@0", "1?@0", "2?@0",    // for their versions
+                                                  "0?@0",                    //
+                                                  "0?@0", "1?@0", "2?@0"));  // to confirm them
   EXPECT_EQ(Bits(), "\xf0\0"s);
   EXPECT_TRUE(ReadFile(InTask("app.pkg")).starts_with(package_.substr(0, 4 * kBlock)));
   EXPECT_EQ(Text(key::kFennoxToDoList), ToDo({0}));
@@ -199,18 +201,26 @@ TEST_F(PackageDownloadTest, InChunkOrderANewVersionIsFetchedWholeToo) {
   EXPECT_EQ(Stored(key::kTotalLength), package_.size());
 }
 
-// While the first file is being sent, the service replaces all three.
+// While the first file is being sent, the service replaces all three, or only that one because it
+// has already replaced the others.
 TEST_F(PackageDownloadTest, AllItsFilesAreOfOneVersion) {
-  Store(Prepared(true));
-  server_.Misbehave([&](auto& answer) {
-    if (answer.turn != 3) return;  // the first three requests only ask for the versions
-    for (size_t at = 0x5000; at < package_.size(); at += 1000) package_[at] ^= 1;
-    server_.Put("m.json", Manifest());
-  });
-  EXPECT_EQ(Run(), kTransferred);
-  server_.Misbehave(nullptr);  // it may still be using `package_`
-  EXPECT_EQ(CountInLog("try again (error=0x8099006d"), 1u);
-  EXPECT_TRUE(Arrived());
+  for (const int others_replaced : {3, 0}) {  // the first three requests only ask for the versions
+    SCOPED_TRACE(others_replaced);
+    Store(Prepared(true));
+    const std::string old_first = package_.substr(0, 400'000);
+    server_.Misbehave([&](auto& answer) {
+      if (answer.turn == others_replaced) {
+        for (size_t at = 0x5000; at < package_.size(); at += 1000) package_[at] ^= 1;
+        server_.Put("m.json", Manifest());
+        server_.Put("0", old_first);
+      }
+      if (answer.turn == 3) server_.Put("0", package_.substr(0, 400'000));
+    });
+    EXPECT_EQ(Run(), kTransferred);
+    server_.Misbehave(nullptr);  // it may still be using `package_`
+    EXPECT_EQ(CountInLog("try again (error=0x8099006d"), 1u);
+    EXPECT_TRUE(Arrived());
+  }
 }
 
 TEST_F(PackageDownloadTest, AManifestThatIsOlderThanThePackageIsFetchedAnew) {
