@@ -26,8 +26,8 @@ usage() {
 }
 
 # take_device FOLDER: creates a device folder, if it doesn't exist yet, and sets RYX_DEVICE to it. Exits if
-# another program is running on that device. The lock lasts until the script and everything that it has started
-# have ended.
+# another program is running on that device. The lock lasts until the script and everything that it has started,
+# except for the build, have ended.
 take_device() {
   export RYX_DEVICE=$PWD/$1
   mkdir -p "$RYX_DEVICE"
@@ -84,6 +84,7 @@ as_root() {
 # the script is killed. CMake and Ninja inherit neither this lock nor the device's, 8, because they may start a
 # program that outlives the build, such as the server of a compiler cache.
 build() (
+  trap 'exit 130' INT  # a subshell doesn't inherit the trap above
   preset=$1
   shift
   echo "Building ${preset}"
