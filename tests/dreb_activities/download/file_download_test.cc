@@ -59,8 +59,8 @@ TEST_F(SystemUpdateTest, GoesOnWhereItWasStoppedAndRenamesAtTheEnd) {
   engine_->Restart();
   server_.Put("b", large);
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720",            //
-                                                  "a@0", "b@0", "c@0"));  // to confirm them
+  EXPECT_THAT(server_.TakeRequests(), ElementsAre("b@1310720",            // the rest
+                                                  "a@0", "b@0", "c@0"));  // to confirm the versions
   EXPECT_THAT(Names(), ElementsAre("a", "b", "c"));
   EXPECT_TRUE(Holds("a", small_) && Holds("b", large));
   EXPECT_EQ(Stored(key::kTotalTransferred), small_.size() + large.size());

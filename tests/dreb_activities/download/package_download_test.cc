@@ -158,8 +158,9 @@ TEST_F(PackageDownloadTest, APreparedOneArrivesInOrderAlsoAfterAStop) {
   Manifest();
   server_.TakeRequests();
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("1?@189824", "2?@0",       //
-                                                  "0?@0", "1?@0", "2?@0"));  // to confirm them
+  EXPECT_THAT(server_.TakeRequests(),
+              ElementsAre("1?@189824", "2?@0",       // the rest
+                          "0?@0", "1?@0", "2?@0"));  // to confirm the versions
   EXPECT_TRUE(Arrived());
   EXPECT_EQ(Bits(), "\xff\xff");
   EXPECT_THAT(log_, HasSubstr("chunk #0 enable\nchunk #1 enable\nchunk #3 enable\n"));
@@ -173,9 +174,10 @@ TEST_F(PackageDownloadTest, APreparedOneArrivesInOrderAlsoAfterAStop) {
 TEST_F(PackageDownloadTest, InChunkOrderItEndsWithTheChunksThatTheGameStartsWith) {
   Store(Prepared(false));
   EXPECT_EQ(Run(), kTransferred);
-  EXPECT_THAT(server_.TakeRequests(), ElementsAre("0?@0", "1?@0", "2?@0",    // for their versions
-                                                  "0?@0",                    //
-                                                  "0?@0", "1?@0", "2?@0"));  // to confirm them
+  EXPECT_THAT(server_.TakeRequests(),
+              ElementsAre("0?@0", "1?@0", "2?@0",    // for their versions
+                          "0?@0",                    // to read it
+                          "0?@0", "1?@0", "2?@0"));  // to confirm the versions
   EXPECT_EQ(Bits(), "\xf0\0"s);
   EXPECT_TRUE(ReadFile(InTask("app.pkg")).starts_with(package_.substr(0, 4 * kBlock)));
   EXPECT_EQ(Text(key::kFennoxToDoList), ToDo({0}));
