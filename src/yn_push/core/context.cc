@@ -59,23 +59,26 @@ uint32_t Context::DisconnectSession(int32_t code, bool was_short) {
   if (session != nullptr) session->Stop();
   retry_timer_.Stop();
   base::Lock hold(mutex_);
-  const bool in_vain = was_short && std::ranges::any_of(users_, [](const auto& user) {
-                         return user && !user->IsBound() && HasToken(*user);
-                       });
+  if (session != nullptr) PlanNextSession(*session, was_established, was_short);
   for (std::optional<UserContext>& user : users_) {
     if (user) user->Finalize(code);
   }
-  if (session == nullptr) return 0;
+  return session != nullptr ? session->retry_interval() : 0;
+}
+
+void Context::PlanNextSession(const Session& last, bool was_established, bool was_short) {
+  const bool in_vain = was_short && std::ranges::any_of(users_, [](const auto& user) {
+                         return user && !user->IsBound() && HasToken(*user);
+                       });
   const bool in_vain_again = std::exchange(last_was_in_vain_, in_vain) && in_vain;
-  first_user_ = session->last_user() + (was_established && !in_vain_again ? 0 : 1);
+  first_user_ = last.last_user() + (was_established && !in_vain_again ? 0 : 1);
   // Perhaps the server only needs longer, so each session in a row without an answer waits twice as
   // long as the one before.
-  if (session->server_works()) {
+  if (last.server_works()) {
     silence_limit_ = kFirstSilenceLimit;
   } else if (was_established && !was_short) {
     silence_limit_ = std::min<std::chrono::minutes>(2 * silence_limit_, std::chrono::hours(1));
   }
-  return session->retry_interval();
 }
 
 int32_t Context::GetSessionId() {

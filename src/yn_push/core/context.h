@@ -67,6 +67,9 @@ class Context {
  private:
   static constexpr std::chrono::minutes kFirstSilenceLimit{2};
 
+  // Decides how the next session begins, while the users' contexts still show what the last one has
+  // achieved.
+  void PlanNextSession(const Session& last, bool was_established, bool was_short) REQUIRES(mutex_);
   UserContext* FindUserContext(const KroYnOnlineId& user) REQUIRES(mutex_);
   // Returns null if all slots are in use.
   UserContext* AddUserContext(int32_t user_id, const KroYnOnlineId& user) REQUIRES(mutex_);
