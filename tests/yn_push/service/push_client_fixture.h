@@ -140,6 +140,11 @@ class PushClientTest : public testing::Test {
     if (service_->Await(name, before + 1).size() > before) return testing::AssertionSuccess();
     return testing::AssertionFailure() << name << " did not come";
   }
+  // Checks that a bind which gets no answer is repeated when it has timed out.
+  testing::AssertionResult BindsAgainAfterSilence() {
+    Heard();  // so that the pings have their answers
+    return ComesAfter(60s, "bind");
+  }
   // Lets time pass until the condition holds, but only between attempts: during one, its time limit
   // would run out.
   static bool RetriesUntil(const std::function<bool()>& condition) {

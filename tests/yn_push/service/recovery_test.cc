@@ -37,10 +37,7 @@ TEST_F(PushClientTest, NoticesThatARouterHasForgottenTheChannel) {
 TEST_F(PushClientTest, LeavesAServerThatHasNotAnsweredThreeTimes) {
   service_->Misbehave("bind", "silence");
   Connect();
-  for (int silence = 1; silence <= 2; ++silence) {
-    Heard();  // so that the pings have their answers
-    ASSERT_TRUE(ComesAfter(60s, "bind"));
-  }
+  for (int silence = 1; silence <= 2; ++silence) ASSERT_TRUE(BindsAgainAfterSilence());
   EXPECT_EQ(Count("channel"), 1u);
   Heard();
   ASSERT_TRUE(AwaitTimedWait(30s, 60s));
@@ -55,10 +52,7 @@ TEST_F(PushClientTest, StaysWithAServerThatAnswersAnotherUser) {
   device_.SignIn({Anna(), Ben()});
   service_->Misbehave("bind/Ben", "silence");
   Connect();
-  for (int silence = 1; silence <= 5; ++silence) {
-    Heard();  // so that the pings have their answers
-    ASSERT_TRUE(ComesAfter(60s, "bind"));
-  }
+  for (int silence = 1; silence <= 5; ++silence) ASSERT_TRUE(BindsAgainAfterSilence());
   EXPECT_EQ(Count("channel"), 1u);
 }
 

@@ -42,7 +42,8 @@ class Cache {
   void Rate(KroNetInAddr address, Rating rating, int64_t now);
   // Sorts a host's addresses by their ratings, the best first. The order among equals is random.
   // Whatever is wrong with a server, even if nobody has noticed it, a later attempt therefore meets
-  // another one.
+  // another one. The addresses don't take turns, because users do: one user could then meet the bad
+  // server each time.
   void Sort(HostAddresses& addresses, int64_t now) const;
 
   // Drops everything. Called when the name servers change: the console is then in another network,
