@@ -122,10 +122,10 @@ TEST_F(LookupTest, AHostIsReachedIfOneOfItsAddressesIs) {
   });
   const auto first_address = [&] {
     const int32_t resolver = kroNetResolverCreate("test", pool_, 0);
-    KroNetInAddr address = 0;
-    EXPECT_EQ(kroNetResolverStartNtoa(resolver, "silent.lab", &address, 0, 0, 0), 0);
+    net::HostAddresses addresses;
+    EXPECT_EQ(net::FindAddresses(resolver, "silent.lab", &addresses, 0, 0, 0), 0);
     kroNetResolverDestroy(resolver);
-    return address;
+    return addresses.current();
   };
 
   // An abort says nothing about the address. The first lookup notices the new name server, and

@@ -40,6 +40,7 @@ int32_t Deliver(const Reply& answer, Destination destination) {
   }
   if (HostAddresses* const* addresses = std::get_if<HostAddresses*>(&destination)) {
     **addresses = answer.addresses;
+    SharedCache().Sort(**addresses, MonotonicTime());
     return 0;
   }
   const auto buffer = std::get<std::span<char>>(destination);
@@ -136,11 +137,10 @@ Lookup::Outcome Lookup::Listen() {
   return Judge(reply);
 }
 
-Lookup::Outcome Lookup::Judge(Reply reply) {
+Lookup::Outcome Lookup::Judge(const Reply& reply) {
   result_ = reply.error;
   switch (reply.kind) {
     case Reply::kAnswer:
-      SharedCache().Sort(reply.addresses, MonotonicTime());
       result_ = Deliver(reply, destination_);
       return Outcome::kSettled;
     case Reply::kDenial:

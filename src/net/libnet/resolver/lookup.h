@@ -19,7 +19,8 @@
 
 namespace net::dns {
 
-// Where the answer is written: the best address or all of them, or the text of a host name.
+// Where the answer is written: a host's first address, all its addresses with the best one first,
+// or the text of a host name.
 using Destination = std::variant<KroNetInAddr*, HostAddresses*, std::span<char>>;
 
 inline bool IsForHostName(Destination destination) {
@@ -28,7 +29,7 @@ inline bool IsForHostName(Destination destination) {
 
 // Writes an answer to its destination. Returns kResolverNoRoom if the host name doesn't fit, and
 // otherwise 0.
-int32_t Deliver(const Reply& answer, Destination destination);
+int32_t Deliver(const Reply& answer, Destination destination) REQUIRES(library_lock);
 
 class Lookup {
  public:
@@ -62,7 +63,7 @@ class Lookup {
   void Follow(Outcome outcome) REQUIRES(library_lock);
   Outcome Attempt() REQUIRES(library_lock);
   Outcome Listen() REQUIRES(library_lock);
-  Outcome Judge(Reply reply) REQUIRES(library_lock);
+  Outcome Judge(const Reply& reply) REQUIRES(library_lock);
   Outcome Fail(int32_t error);
 
   KroNetInAddr server() const { return servers_.servers[server_index_]; }

@@ -96,21 +96,26 @@ TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
   };
   // The order is random, so many lookups find all addresses that can come first.
   const auto found = [&] {
-    std::set<std::string> addresses;
-    for (int i = 0; i < 50; ++i) addresses.insert(Resolve("a.lab"));
-    return addresses;
+    std::set<int> first_addresses;
+    for (int i = 0; i < 50; ++i) {
+      net::HostAddresses addresses;
+      EXPECT_EQ(net::FindAddresses(resolver_, "a.lab", &addresses, kLongTime, 0, 0), 0);
+      first_addresses.insert(addresses.current() >> 24);
+    }
+    return first_addresses;
   };
-  const std::set<std::string> all = {"1.2.3.1", "1.2.3.2", "1.2.3.3"};
+  const std::set<int> all = {1, 2, 3};
   EXPECT_EQ(found(), all);
   rate(1, kUseless);
-  EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.2", "1.2.3.3"}));
+  EXPECT_EQ(found(), (std::set{2, 3}));
   rate(2, kUnreachable);
   rate(3, kUnreachable);
-  EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.1"}));
+  EXPECT_EQ(found(), std::set{1});
   rate(1, kUnreachable);
   EXPECT_EQ(found(), all);
   rate(2, kUseful);
-  EXPECT_EQ(found(), (std::set<std::string>{"1.2.3.2"}));
+  EXPECT_EQ(found(), std::set{2});
+  EXPECT_EQ(Resolve("a.lab"), "1.2.3.1") << "who asks for one address always gets the first";
   platform::PassTime(10min);
   EXPECT_EQ(found(), all);
   rate(1, kUnreachable);
