@@ -185,8 +185,7 @@ int32_t Transport::Handshake() {
   TlsError error;
   if (result < 0 && result != kWouldBlock) {
     kroSslGetSslError(tls_, &error.error, &error.detail);
-    // This is done even after an abort, because the caller may have waited for a long time.
-    net::RateAddress(addresses_.current(), net::Rating::kUnreachable);
+    if (IsServersFault()) net::RateAddress(addresses_.current(), net::Rating::kUnreachable);
   }
   peer_is_proven_ = result >= 0;
   SetTlsError(error);

@@ -47,9 +47,9 @@ int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
     if (result >= 0) result = StopBlocking();
     if (result >= 0) return 0;
     Close();
-    // This is done even after an abort, because the caller may have waited for a long time.
+    if (aborted_) return result;
     RateServer(net::Rating::kUnreachable);
-    if (aborted_ || addresses_.current_is_last()) return result;
+    if (addresses_.current_is_last()) return result;
   }
 }
 
