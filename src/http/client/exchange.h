@@ -85,6 +85,10 @@ class Exchange {
   // the same host prefer another of its addresses.
   void RateServer(bool useful) { kroHttpRateServer(request_, useful); }
 
+  // Says that the answer was of use, and that later exchanges with the same host should prefer this
+  // server (kroHttpPreferServer).
+  void PreferServer() { kroHttpPreferServer(request_); }
+
   // Ends the exchange for good, from any thread. The running call fails with kAborted, and so does
   // every later one, even after another Open.
   void Abort() EXCLUDES(lock_);

@@ -181,6 +181,11 @@ int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size);
 // as useful. Nothing happens if the request was never sent.
 int32_t kroHttpRateServer(int32_t request, bool useful);
 
+// Says that the response was of use, and lets later requests to the same host prefer this server
+// for ten minutes. This is for requests that belong together: while a service replaces its files,
+// another server may have other versions of them.
+int32_t kroHttpPreferServer(int32_t request);
+
 // Reads the error that the request has failed with, or 0.
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error);
 

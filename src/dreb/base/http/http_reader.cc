@@ -89,6 +89,9 @@ int32_t OruHttpReader::ask(int64_t offset) {
   int32_t result = request(offset);
   if (result >= 0) result = checkUserCancelled();
   if (result >= 0) result = accept(offset);
+  // An answer from another version counts as useless too. If each of the host's addresses has names
+  // of its own for the same version, the next requests thereby find the right one again.
+  if (!IsCanceled(cancel_)) transaction_.rateServer(result >= 0);
   return result < 0 ? fail(result) : 0;
 }
 

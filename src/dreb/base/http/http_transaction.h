@@ -60,6 +60,10 @@ class OruHttpTransaction : public OruHeapObj {
     return receiveResponse(buffer.data(), buffer.size(), received);
   }
 
+  // Says whether the response was of any use. If it was, the next requests prefer the same server,
+  // and otherwise another one.
+  void rateServer(bool useful);
+
   int32_t getStatusCode(int32_t& status) const;
   // If the response has no length, `length` is unchanged.
   int32_t getContentLength(uint64_t& length) const;

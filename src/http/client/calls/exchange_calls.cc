@@ -7,6 +7,17 @@
 
 using namespace http;
 
+namespace {
+
+int32_t RateServer(int32_t request, net::Rating rating) {
+  const RequestCall call(request);
+  if (!call) return call.error();
+  net::RateAddress(call->server_address, rating);
+  return 0;
+}
+
+}  // namespace
+
 int32_t kroHttpSetRequestContentLength(int32_t request, uint64_t length) {
   const RequestCall call(request);
   if (!call) return call.error();
@@ -105,10 +116,11 @@ int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size) try {
 }
 
 int32_t kroHttpRateServer(int32_t request, bool useful) {
-  const RequestCall call(request);
-  if (!call) return call.error();
-  net::RateAddress(call->server_address, useful ? net::Rating::kUseful : net::Rating::kUseless);
-  return 0;
+  return RateServer(request, useful ? net::Rating::kUseful : net::Rating::kUseless);
+}
+
+int32_t kroHttpPreferServer(int32_t request) {
+  return RateServer(request, net::Rating::kPreferred);
 }
 
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error) {

@@ -72,20 +72,20 @@ void Cache::Forget(KroNetInAddr address) {
 }
 
 void Cache::Rate(KroNetInAddr address, Rating rating, int64_t now) {
-  auto place = std::ranges::find(bad_addresses_, address, &BadAddress::address);
+  auto place = std::ranges::find(rated_addresses_, address, &RatedAddress::address);
   if (rating == Rating::kUseful) {
-    if (place != bad_addresses_.end()) *place = {};
+    if (place != rated_addresses_.end()) *place = {};
     return;
   }
-  if (place == bad_addresses_.end()) {
-    place = std::ranges::min_element(bad_addresses_, {}, &BadAddress::until);
+  if (place == rated_addresses_.end()) {
+    place = std::ranges::min_element(rated_addresses_, {}, &RatedAddress::until);
   }
   *place = {address, rating, now + kRatedFor};
 }
 
 Rating Cache::RatingOf(KroNetInAddr address, int64_t now) const {
-  const auto found = std::ranges::find(bad_addresses_, address, &BadAddress::address);
-  return found == bad_addresses_.end() || found->until <= now ? Rating::kUseful : found->rating;
+  const auto found = std::ranges::find(rated_addresses_, address, &RatedAddress::address);
+  return found == rated_addresses_.end() || found->until <= now ? Rating::kUseful : found->rating;
 }
 
 void Cache::Sort(HostAddresses& addresses, int64_t now) const {
@@ -96,13 +96,13 @@ void Cache::Sort(HostAddresses& addresses, int64_t now) const {
   }
   const auto rating = [&](KroNetInAddr address) { return RatingOf(address, now); };
   std::ranges::stable_sort(all, {}, rating);
-  addresses.set_one_has_failed(rating(all.back()) != Rating::kUseful);
+  addresses.set_one_has_failed(rating(all.back()) > Rating::kUseful);
 }
 
 void Cache::Clear() {
   entries_.clear();
   used_ = 0;
-  bad_addresses_ = {};
+  rated_addresses_ = {};
 }
 
 // Finds an entry, and makes it the most recently used one.

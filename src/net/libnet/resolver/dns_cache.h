@@ -3,7 +3,7 @@
 // answer may claim to be valid for years. All replies together take up at most 4 KB. To make room,
 // the least recently used one is dropped.
 //
-// It also remembers the addresses whose servers were of no use recently.
+// It also remembers which addresses had good or bad servers recently.
 //
 // Nothing here can fail: if a reply can't be kept, the question is simply asked again. The caller
 // does the locking.
@@ -64,7 +64,7 @@ class Cache {
     std::pmr::vector<uint8_t> reply;
   };
   using Entries = std::pmr::list<Entry>;
-  struct BadAddress {
+  struct RatedAddress {
     KroNetInAddr address = 0;
     Rating rating = Rating::kUseful;
     int64_t until = 0;
@@ -80,7 +80,7 @@ class Cache {
   size_t used_ = 0;
 
   // A new one replaces the oldest.
-  std::array<BadAddress, 32> bad_addresses_;
+  std::array<RatedAddress, 32> rated_addresses_;
 };
 
 // The cache that all resolvers share. It lives in the main pool.

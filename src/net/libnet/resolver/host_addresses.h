@@ -13,7 +13,8 @@ namespace net {
 
 // What an attempt has shown about the server at an address, from good to bad.
 enum class Rating {
-  kUseful,
+  kPreferred,    // it should also get the next requests, because they belong together
+  kUseful,       // nothing speaks against it
   kUseless,      // it could be reached, but didn't give a sensible answer
   kUnreachable,  // no connection was possible, or the TLS handshake failed
 };

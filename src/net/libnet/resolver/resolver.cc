@@ -161,7 +161,7 @@ void net::ForgetAddress(KroNetInAddr address) {
 void net::RateAddress(KroNetInAddr address, Rating rating) {
   if (address == 0) return;
   base::Lock hold(library_lock);
-  if (rating != Rating::kUseful) dns::SharedCache().Forget(address);
+  if (rating > Rating::kUseful) dns::SharedCache().Forget(address);
   dns::SharedCache().Rate(address, rating, MonotonicTime());
 }
 

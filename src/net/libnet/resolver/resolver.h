@@ -66,9 +66,9 @@ int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* address
 // be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
 
-// Says what an attempt has shown about the server at an address. If it wasn't useful, the address
-// is dropped from the DNS cache, and lookups prefer better addresses of its host, if there are any:
-// for ten minutes, or until the address gets a better rating. Address 0 stands for none.
+// Says what an attempt has shown about the server at an address. For ten minutes, or until the next
+// rating of this address, lookups sort the addresses of its host accordingly. If the server wasn't
+// useful, its address is also dropped from the DNS cache. Address 0 stands for none.
 void RateAddress(KroNetInAddr address, Rating rating);
 
 // Continues an asynchronous lookup. The wait of an epoll set calls it for each event that has
