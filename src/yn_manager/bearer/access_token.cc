@@ -26,12 +26,12 @@ bool YnAccessToken::IsEmpty() const {
   return token_.expires == 0 && std::ranges::all_of(token_.text, [](char c) { return c == '\0'; });
 }
 
-bool DropTokenIfRefused(const char* token, int32_t http_status) {
+void DropTokenIfRefused(const char* token, int32_t http_status) {
   constexpr int32_t kUnauthorized = 401;
   constexpr int32_t kForbidden = 403;
-  const bool refused = http_status == kUnauthorized || http_status == kForbidden;
-  if (refused) kroYnManagerIntDropHulToken(token, /*certain=*/true);
-  return refused;
+  if (http_status == kUnauthorized || http_status == kForbidden) {
+    kroYnManagerIntDropHulToken(token, /*certain=*/true);
+  }
 }
 
 }  // namespace kro::yn

@@ -39,7 +39,7 @@ int32_t YnHttpTrans::BuildAuthorizationHeader(const YnAccessToken& token, char* 
 
 int32_t YnHttpTrans::GetResponseStatusCode(Handle* handle, int32_t* status) {
   const int32_t result = HttpTrans::GetResponseStatusCode(handle, status);
-  if (result >= 0) token_refused_ = DropTokenIfRefused(token_.Get().text, *status);
+  if (result >= 0) DropTokenIfRefused(token_.Get().text, *status);
   return result;
 }
 

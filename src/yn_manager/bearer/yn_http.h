@@ -48,16 +48,10 @@ class YnHttpTrans : public HttpTrans {
   // returns the refusal's code (yn/ynext/json/server_error.h), and reads at most 4095 bytes of the
   // body to find it.
   int32_t GetResultCode(Handle* handle);
-  // Does what the function of HttpTrans does, unless the service has refused the token: another of
-  // its servers would do the same.
-  void RateServer(bool useful) {
-    if (!token_refused_) HttpTrans::RateServer(useful);
-  }
 
  private:
   const YnOnlineId user_;
   YnAccessToken token_;
-  bool token_refused_ = false;
 };
 
 }  // namespace kro::yn
