@@ -48,36 +48,35 @@ int32_t Context::ConnectSession() {
 
 uint32_t Context::DisconnectSession(int32_t code, bool was_short) {
   std::shared_ptr<Session> session;
-  bool was_established;
   {
     base::Lock hold(mutex_);
     session = std::move(session_);
-    was_established = std::exchange(knows_servers_view_, false);
+    knows_servers_view_ = false;
   }
   // The lock is not held here: Stop waits for the session's thread, on which a callback may be
   // calling SendPacket.
   if (session != nullptr) session->Stop();
   retry_timer_.Stop();
   base::Lock hold(mutex_);
-  if (session != nullptr) PlanNextSession(*session, was_established, was_short);
+  if (session != nullptr) PlanNextSession(*session, was_short);
   for (std::optional<UserContext>& user : users_) {
     if (user) user->Finalize(code);
   }
   return session != nullptr ? session->retry_interval() : 0;
 }
 
-void Context::PlanNextSession(const Session& last, bool was_established, bool was_short) {
-  const bool in_vain = was_short && std::ranges::any_of(users_, [](const auto& user) {
-                         return user && !user->IsBound() && HasToken(*user);
-                       });
-  const bool in_vain_again = std::exchange(last_was_in_vain_, in_vain) && in_vain;
-  first_user_ = last.last_user() + (was_established && !in_vain_again ? 0 : 1);
-  // Perhaps the server only needs longer, so each session in a row without an answer waits twice as
-  // long as the one before.
+void Context::PlanNextSession(const Session& last, bool was_short) {
+  short_sessions_ = was_short ? short_sessions_ + 1 : 0;
+  first_user_ = last.last_user();
+  if (!last.server_works() || short_sessions_ == kMostShortSessions) {
+    ++first_user_;
+    short_sessions_ = 0;
+  }
+  // Perhaps the server only needs longer, so the next session waits twice as long for an answer.
   if (last.server_works()) {
     silence_limit_ = kFirstSilenceLimit;
-  } else if (was_established && !was_short) {
-    silence_limit_ = std::min<std::chrono::minutes>(2 * silence_limit_, std::chrono::hours(1));
+  } else if (last.gave_up()) {
+    silence_limit_ = std::min(2 * silence_limit_, kLongestSilenceLimit);
   }
 }
 

@@ -41,9 +41,9 @@ class Context {
   // bound, and the user requests that were waiting for the server end with `code`. Returns the
   // session's retry interval in seconds, or 0.
   //
-  // If the session was never established, the next one begins with the next user, for whom it may
-  // succeed. It also does if two sessions in a row were short and have left somebody unbound: the
-  // server may end each connection that is opened with this user's token.
+  // If the session has never had an answer, the next one begins with the next user, for whom it may
+  // succeed. It also does after six short sessions in a row: the server may end each connection
+  // that is opened with this user's token.
   uint32_t DisconnectSession(int32_t code, bool was_short) EXCLUDES(mutex_);
   // Returns the session's id, or 0 without a session.
   int32_t GetSessionId() EXCLUDES(mutex_);
@@ -65,11 +65,12 @@ class Context {
   int32_t SendPacket(Request request, int32_t* request_id) EXCLUDES(mutex_);
 
  private:
+  static constexpr int kMostShortSessions = 6;
   static constexpr std::chrono::minutes kFirstSilenceLimit{2};
+  static constexpr std::chrono::minutes kLongestSilenceLimit{15};
 
-  // Decides how the next session begins, while the users' contexts still show what the last one has
-  // achieved.
-  void PlanNextSession(const Session& last, bool was_established, bool was_short) REQUIRES(mutex_);
+  // Decides how the next session begins.
+  void PlanNextSession(const Session& last, bool was_short) REQUIRES(mutex_);
   UserContext* FindUserContext(const KroYnOnlineId& user) REQUIRES(mutex_);
   // Returns null if all slots are in use.
   UserContext* AddUserContext(int32_t user_id, const KroYnOnlineId& user) REQUIRES(mutex_);
@@ -80,8 +81,8 @@ class Context {
   Handler& handler_;
   UserRequestList& user_requests_;
   Timer retry_timer_;
-  size_t first_user_ = 0;          // for the next session (Session::Session)
-  bool last_was_in_vain_ = false;  // the last session was short and has left somebody unbound
+  size_t first_user_ = 0;   // for the next session (Session::Session)
+  int short_sessions_ = 0;  // how many in a row have begun with the same user
   std::chrono::minutes silence_limit_ = kFirstSilenceLimit;  // for the next session
 
   base::RecursiveMutex mutex_;

@@ -127,6 +127,7 @@ int32_t Session::StateEstablished(const Command& command) {
       return command.value;
     case Command::CMD_NO_ANSWERS:
       connection_->AvoidServer();
+      gave_up_ = true;
       return KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT;
   }
   return 0;

@@ -51,8 +51,8 @@ class Session {
   // The session asks for the access tokens of the signed-in users one after another, beginning with
   // the user at the index `first_user`. If there are fewer users, the index wraps around.
   //
-  // If the server has never answered a request, the session ends when a request times out and the
-  // first one has done so `silence_limit` ago.
+  // The session gives up if requests have been timing out for `silence_limit` and the server has
+  // never answered one.
   Session(EventHandler& handler, size_t first_user, std::chrono::minutes silence_limit);
   ~Session() { Stop(); }
 
@@ -90,6 +90,8 @@ class Session {
   // Returns whether the server has answered a request, or had already bound a user when the
   // connection opened.
   bool server_works() const { return server_works_; }
+  // Returns whether the session has ended because the server never answered a request.
+  bool gave_up() const { return gave_up_; }
   // Returns how many seconds to wait before the next session, as given by
   // ServerAddr::GetServerAddr, or 0 if there is no particular time.
   uint32_t retry_interval() const { return retry_interval_; }
@@ -141,6 +143,7 @@ class Session {
   std::atomic<size_t> last_user_ = first_user_;
   std::atomic<uint32_t> retry_interval_ = 0;
   std::atomic<bool> server_works_ = false;
+  std::atomic<bool> gave_up_ = false;
   const std::chrono::minutes silence_limit_;
   std::optional<platform::Deadline> first_timeout_;  // of a request; used by HandleTimeout
   CommandQueue<Command> commands_;

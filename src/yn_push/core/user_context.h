@@ -41,7 +41,6 @@ class UserContext {
 
   const KroYnOnlineId& user() const { return user_; }
   bool IsOnline() const { return session_status_ == Status::kActive; }
-  bool IsBound() const { return session_status_ != Status::kAbsent; }
 
   // Stores how the user is signed in at the console. Fails if the user becomes active and the
   // clocks can't be read: the server wants the time of the login.

@@ -86,19 +86,26 @@ TEST_F(PushClientTest, BeginsWithTheNextUserAfterAFailedAttempt) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
-TEST_F(PushClientTest, BeginsWithTheNextUserAfterTwoShortSessionsInVain) {
+// The server may end each connection that one user's token opens.
+TEST_F(PushClientTest, BeginsWithTheNextUserIfConnectionsAreOfNoUseOrDoNotLast) {
   device_.SignIn({Anna(), Ben()});
-  service_->Misbehave("bind", "silence");
   Start();
   size_t sessions = 0;
-  for (const char* token :
-       {lab::kAnnasAccessToken, lab::kAnnasAccessToken, lab::kBensAccessToken}) {
-    ASSERT_TRUE(output_.Shows(kEstablished, ++sessions));
-    EXPECT_THAT(service_->Requests("channel").back().headers, HasSubstr(token));
-    service_->CutChannel();
-    ASSERT_TRUE(AwaitsRetry(sessions));
-    platform::PassTime(10s);
-  }
+  const auto connections = [&](size_t count, const char* token) {
+    for (const size_t end = sessions + count; sessions < end;) {
+      ASSERT_TRUE(output_.Shows(kEstablished, ++sessions));
+      EXPECT_THAT(service_->Requests("channel").back().headers, HasSubstr(token)) << sessions;
+      service_->Await("bind", 2 * sessions);
+      Heard();
+      service_->CutChannel();
+      ASSERT_TRUE(AwaitsRetry(sessions));
+      platform::PassTime(90s);
+    }
+  };
+  connections(6, lab::kAnnasAccessToken);
+  service_->Misbehave("bind", "silence");
+  connections(1, lab::kBensAccessToken);
+  connections(1, lab::kAnnasAccessToken);
 }
 
 TEST_F(PushClientTest, ReachesAUserThoughTheFirstOneWaitsForATokenInVain) {

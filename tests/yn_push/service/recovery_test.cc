@@ -34,18 +34,23 @@ TEST_F(PushClientTest, NoticesThatARouterHasForgottenTheChannel) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
-TEST_F(PushClientTest, LeavesAServerThatHasNotAnsweredThreeTimes) {
+TEST_F(PushClientTest, LeavesAServerThatNeverAnswersAndGivesTheNextOneMoreTime) {
   service_->Misbehave("bind", "silence");
   Connect();
-  for (int silence = 1; silence <= 2; ++silence) ASSERT_TRUE(BindsAgainAfterSilence());
-  EXPECT_EQ(Count("channel"), 1u);
-  Heard();
-  ASSERT_TRUE(AwaitTimedWait(30s, 60s));
-  platform::PassTime(60s);
-  ASSERT_TRUE(AwaitsRetry(1));
-  EXPECT_EQ(output_.Count("YnPush Disconnected. (code=8055a012)"), 1u);
-  platform::PassTime(2s);
-  EXPECT_EQ(service_->Await("channel", 2).size(), 2u);
+  size_t session = 1;
+  for (const int silences : {3, 4}) {
+    for (int silence = 1; silence < silences; ++silence) ASSERT_TRUE(BindsAgainAfterSilence());
+    EXPECT_EQ(Count("channel"), session);
+    Heard();
+    ASSERT_TRUE(AwaitTimedWait(30s, 60s));
+    platform::PassTime(60s);
+    ASSERT_TRUE(AwaitsRetry(session));
+    EXPECT_EQ(output_.Count("YnPush Disconnected. (code=8055a012)"), session);
+    const size_t binds = Count("bind");
+    platform::PassTime(2s);
+    EXPECT_EQ(service_->Await("bind", binds + 1).size(), binds + 1);
+    EXPECT_EQ(Count("channel"), ++session);
+  }
 }
 
 TEST_F(PushClientTest, StaysWithAServerThatAnswersAnotherUser) {
