@@ -84,7 +84,6 @@ as_root() {
 # the script is killed. CMake and Ninja inherit neither this lock nor the device's, 8, because they may start a
 # program that outlives the build, such as the server of a compiler cache.
 build() (
-  trap 'exit 130' INT  # a subshell doesn't inherit the trap above
   preset=$1
   shift
   echo "Building ${preset}"

@@ -50,7 +50,9 @@ WebServer WebServer::Apache(const std::filesystem::path& folder) {
 WebServer::WebServer(const std::string& name, const std::filesystem::path& folder,
                      uint16_t last_port)
     : log_(folder / (name + ".log")) {
-  const char* const command[] = {LAB "/web_server", name.c_str(), folder.c_str(), nullptr};
+  const std::string self = std::to_string(getpid());
+  const char* const command[] = {LAB "/end_with", self.c_str(),   "KILL", LAB "/web_server",
+                                 name.c_str(),    folder.c_str(), nullptr};
   if (posix_spawn(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) != 0 ||
       !AwaitListener(last_port, pid_)) {
     throw std::runtime_error(name + " did not start\n" + Content(folder / (name + ".errors")));
