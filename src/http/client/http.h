@@ -177,8 +177,7 @@ int32_t kroHttpGetAllResponseHeaders(int32_t request, char** header, uint32_t* s
 int32_t kroHttpReadData(int32_t request, void* buffer, uint32_t size);
 
 // Says whether the response was of any use. If it wasn't, or if none has come, later requests to
-// the same host prefer another of its addresses. A refusal that only concerns this request counts
-// as useful. Nothing happens if the request was never sent.
+// the same host prefer another of its addresses. Nothing happens if the request was never sent.
 int32_t kroHttpRateServer(int32_t request, bool useful);
 
 // Says that the response was of use, and lets later requests to the same host prefer this server

@@ -242,11 +242,20 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
   const KroNetInAddr own = net::Ipv4(127, 0, 0, 1), other = net::Ipv4(127, 0, 0, 2);
   EXPECT_THAT(first_addresses(), ElementsAre(own, other));
 
-  ScriptedServer server({Response(200), Response(503)});
+  const std::string answers[] = {Response(200), Response(503),
+                                 "HTTP/1.1 200 X\r\nContent-Length: 9\r\n\r\n0"};
+  ScriptedServer server([&](Peer& peer) {
+    peer.ReadRequest();
+    peer.Send(answers[peer.number()]);
+  });
   OruHttpReader reader(nullptr);
   EXPECT_EQ(reader.open(server.Url().c_str()), 0);
   EXPECT_THAT(first_addresses(), ElementsAre(own));
   EXPECT_LT(reader.open(server.Url().c_str()), 0);
+  EXPECT_THAT(first_addresses(), ElementsAre(other));
+  EXPECT_EQ(reader.open(server.Url().c_str()), 0);
+  EXPECT_THAT(first_addresses(), ElementsAre(own));
+  EXPECT_EQ(Read(reader, 9), "80431064") << "the body breaks off";
   EXPECT_THAT(first_addresses(), ElementsAre(other));
   kroNetResolverDestroy(resolver);
   kroNetPoolDestroy(pool);

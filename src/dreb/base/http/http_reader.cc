@@ -89,10 +89,9 @@ int32_t OruHttpReader::ask(int64_t offset) {
   int32_t result = request(offset);
   if (result >= 0) result = checkUserCancelled();
   if (result >= 0) result = accept(offset);
-  // An answer from another version counts as useless too. If each of the host's addresses has names
-  // of its own for the same version, the next requests thereby find the right one again.
-  if (!IsCanceled(cancel_)) transaction_.rateServer(result >= 0);
-  return result < 0 ? fail(result) : 0;
+  if (result < 0) return blameServer(result);
+  transaction_.preferServer();
+  return 0;
 }
 
 int32_t OruHttpReader::request(int64_t offset) {
@@ -189,6 +188,13 @@ int32_t OruHttpReader::fail(int32_t error) {
   return failure_ = error;
 }
 
+// Called after kSourceChanged too. If each of the host's servers has its own tag and date for the
+// same version, the next requests thereby find the right one again.
+int32_t OruHttpReader::blameServer(int32_t error) {
+  if (!IsCanceled(cancel_)) transaction_.avoidServer();
+  return fail(error);
+}
+
 int32_t OruHttpReader::seek(int64_t offset, int32_t whence, int64_t* position) {
   const int32_t result = whence == SEEK_SET ? reopen(offset) : kNotSupported;
   if (result == 0 && position != nullptr) *position = position_;
@@ -209,7 +215,7 @@ int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
     position_ += received;
     done += received;
     if (received > 0) continue;
-    if (result < 0) return fail(result);
+    if (result < 0) return blameServer(result);
     if (end_ < 0) break;  // such a response ends with the source
     if (const int32_t error = askForTheRest(); error < 0) return error;
   }
@@ -222,7 +228,7 @@ int32_t OruHttpReader::read(void* buffer, uint64_t size, uint64_t* count) {
 int32_t OruHttpReader::askForTheRest() {
   // If a response has no bytes at all, the next one wouldn't have any either, and this would never
   // end.
-  if (position_ == opened_at_) return fail(kBadHttpStatus);
+  if (position_ == opened_at_) return blameServer(kBadHttpStatus);
   const int64_t position = position_;
   const int32_t result = reopen(position);
   int32_t status = 0;

@@ -100,6 +100,7 @@ class OruHttpReader : public OruAbstractReader {
   int32_t skip(int64_t count);
   int32_t askForTheRest();
   int32_t fail(int32_t error);
+  int32_t blameServer(int32_t error);
 
   OruHttpTransaction transaction_;
   orustring url_;

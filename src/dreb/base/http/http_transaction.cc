@@ -143,14 +143,6 @@ int32_t OruHttpTransaction::receiveResponse(void* buffer, uint64_t size, uint32_
   return 0;
 }
 
-void OruHttpTransaction::rateServer(bool useful) {
-  if (useful) {
-    exchange_.PreferServer();
-  } else {
-    exchange_.RateServer(false);
-  }
-}
-
 int32_t OruHttpTransaction::getStatusCode(int32_t& status) const {
   return exchange_.GetStatus(&status);
 }

@@ -60,9 +60,10 @@ class OruHttpTransaction : public OruHeapObj {
     return receiveResponse(buffer.data(), buffer.size(), received);
   }
 
-  // Says whether the response was of any use. If it was, the next requests prefer the same server,
-  // and otherwise another one.
-  void rateServer(bool useful);
+  // Lets the next requests to the same host prefer the server of this one.
+  void preferServer() { exchange_.PreferServer(); }
+  // Lets the next requests to the same host prefer another server.
+  void avoidServer() { exchange_.RateServer(false); }
 
   int32_t getStatusCode(int32_t& status) const;
   // If the response has no length, `length` is unchanged.
