@@ -44,10 +44,11 @@ class OruMultipackageReader : public OruReader {
   // Compares the digest in the package's header with that of the manifest. Returns 0 if the
   // manifest has none, and otherwise a code of package_error.h.
   int32_t VerifyPkgDigest(const uint8_t (&digest)[32]) const;
-  // Call this when the whole package has arrived. Asks for all pieces once more, and returns
-  // kSourceChanged if the versions that were read don't belong together. That can be seen only when
-  // the service has replaced the package on all of its servers. Also returns 0 if the service can't
-  // be asked or doesn't name its versions. Returns kCanceled if the reader's token is cancelled.
+  // Call this when everything that the transfer needs has arrived. Asks for all pieces once more,
+  // and returns kSourceChanged if the versions that were read don't belong together. That can be
+  // seen only when the service has replaced the package on all of its servers. Also returns 0 if
+  // the service can't be asked or doesn't name its versions. Returns kCanceled if the reader's
+  // token is cancelled.
   int32_t ConfirmVersions();
 
   using OruReader::open;

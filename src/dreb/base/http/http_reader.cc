@@ -24,7 +24,7 @@ constexpr int32_t kTooManyRequests = 429;
 constexpr int32_t kFirstServerError = 500;
 constexpr int kMostStrangeAnswers = 20;
 constexpr std::chrono::milliseconds kFirstPause{100};
-constexpr std::chrono::milliseconds kPatience{1500};
+constexpr std::chrono::milliseconds kLastPause{800};
 constexpr std::pair<const char*, const char*> kHeaders[] = {
     {"Pragma", "no-cache"}, {"Cache-Control", "no-cache"}, {"Accept", "*/*"}};
 
@@ -51,9 +51,8 @@ int32_t OruHttpReader::open(const char* url, int64_t offset, OruSourceIdentity& 
 }
 
 int32_t OruHttpReader::openPatiently(const char* url, int64_t offset, OruSourceIdentity& identity) {
-  const platform::Deadline end = platform::After(kPatience);
   int32_t result = open(url, offset, identity);
-  for (auto pause = kFirstPause; mayPass(result) && platform::Now() < end; pause *= 2) {
+  for (auto pause = kFirstPause; mayPass(result) && pause <= kLastPause; pause *= 2) {
     if (AwaitCancel(cancel_, platform::After(platform::Spread(pause)))) break;
     result = open(url, offset, identity);
   }
