@@ -67,6 +67,8 @@ int32_t Connection::Connect() {
   if (result == 0) result = link_.Connect(host_, port_, tls_ ? &*tls_ : nullptr);
   if (result == 0) {
     result = ShakeHands();
+    // This counts an abort as the server's fault, because a caller that has waited for minutes ends
+    // the wait that way.
     link_.RateServer(result == 0 ? net::Rating::kUseful : net::Rating::kUseless);
   }
   if (result == 0) state_ = State::kOpen;

@@ -82,7 +82,7 @@ class Context {
   UserRequestList& user_requests_;
   Timer retry_timer_;
   size_t first_user_ = 0;   // for the next session (Session::Session)
-  int short_sessions_ = 0;  // how many in a row have begun with the same user
+  int short_sessions_ = 0;  // how many in a row, since `first_user_` last moved on
   std::chrono::minutes silence_limit_ = kFirstSilenceLimit;  // for the next session
 
   base::RecursiveMutex mutex_;

@@ -234,6 +234,7 @@ int32_t OruHttpReader::askForTheRest() {
   if (result < 0 && source_.length < 0 && transaction_.getStatusCode(status) >= 0 &&
       status == kRangeNotSatisfiable) {
     source_.length = position_ = position;  // this was the end of the source
+    transaction_.preferServer();            // `reopen` has blamed it
     return 0;
   }
   return result;
