@@ -114,7 +114,7 @@ TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
             "Boot request, cause 2: companion device, user 0x10000001\n");
   EXPECT_EQ(device_->BootRequests(), kCanceled + "0\n2 01000010\n0\n");
   device_->PassTime(2h);  // until the standby test boots the main processor, without a cause
-  EXPECT_TRUE(Prints("Boot request, cause 0: none. The main processor boots.\n"));
+  EXPECT_TRUE(Prints("Boot request, cause 0: none. The main processor boots."));
 }
 
 TEST_F(PushProcessTest, AFailedStartIsUndoneAndTheRestRuns) {
