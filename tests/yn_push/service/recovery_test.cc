@@ -193,6 +193,7 @@ TEST_F(PushClientTest, NamesAUserWhomTheServerRefuses) {
 
 TEST_F(PushClientTest, RepeatsARequestForWhichItGotNoToken) {
   Connect();
+  Heard();
   LetPass(1h);
   service_->Misbehave("token", "status-500");
   LogInAnna();
@@ -214,6 +215,7 @@ TEST_F(PushClientTest, PausesForASecondAfterEachRefusal) {
 // The access token has expired, and the service that issues the next one doesn't answer.
 TEST_F(PushClientTest, HearsAndNoticesADropWhileItWaitsForAToken) {
   Connect();
+  Heard();
   LetPass(1h);
   service_->Misbehave("token", "silence");
   LogInAnna();
