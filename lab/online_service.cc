@@ -1,7 +1,6 @@
 #include "lab/online_service.h"
 
 #include <signal.h>
-#include <spawn.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <sys/wait.h>
@@ -35,14 +34,7 @@ void PlugIn(const std::filesystem::path& device) {
 
 OnlineService::OnlineService() {
   std::filesystem::remove(kOrders.sun_path);
-  const std::string self = std::to_string(getpid());
-  const char* const command[] = {
-      LAB "/end_with",          self.c_str(),          "KILL",      "nsenter",
-      "--net=/run/netns/world", LAB "/online_service", CERTIFICATE, nullptr,
-  };
-  if (posix_spawn(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) != 0) {
-    throw std::runtime_error("The online service can't be run");
-  }
+  pid_ = StartServer({"nsenter", "--net=/run/netns/world", LAB "/online_service", CERTIFICATE});
   const auto deadline = std::chrono::steady_clock::now() + 1min;
   for (; !std::filesystem::exists(kOrders.sun_path); std::this_thread::sleep_for(5ms)) {
     if (waitpid(pid_, nullptr, WNOHANG) != 0) throw std::runtime_error("The online service ended");

@@ -21,6 +21,18 @@ std::string Content(const std::filesystem::path& file) {
   return text.str();
 }
 
+pid_t StartServer(std::vector<std::string> command) {
+  command.insert(command.begin(), {LAB "/end_with", std::to_string(getpid()), "KILL"});
+  std::vector<char*> arguments;
+  for (std::string& argument : command) arguments.push_back(argument.data());
+  arguments.push_back(nullptr);
+  pid_t id;
+  if (posix_spawn(&id, arguments[0], nullptr, nullptr, arguments.data(), environ) != 0) {
+    throw std::runtime_error(command[0] + " can't be run");
+  }
+  return id;
+}
+
 // Looks at the kernel's list of sockets, because a trial connection would appear in the server's
 // log.
 bool AwaitListener(uint16_t port, pid_t server) {
@@ -49,12 +61,8 @@ WebServer WebServer::Apache(const std::filesystem::path& folder) {
 
 WebServer::WebServer(const std::string& name, const std::filesystem::path& folder,
                      uint16_t last_port)
-    : log_(folder / (name + ".log")) {
-  const std::string self = std::to_string(getpid());
-  const char* const command[] = {LAB "/end_with", self.c_str(),   "KILL", LAB "/web_server",
-                                 name.c_str(),    folder.c_str(), nullptr};
-  if (posix_spawn(&pid_, command[0], nullptr, nullptr, const_cast<char**>(command), environ) != 0 ||
-      !AwaitListener(last_port, pid_)) {
+    : log_(folder / (name + ".log")), pid_(StartServer({LAB "/web_server", name, folder})) {
+  if (!AwaitListener(last_port, pid_)) {
     throw std::runtime_error(name + " did not start\n" + Content(folder / (name + ".errors")));
   }
 }

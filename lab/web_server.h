@@ -17,6 +17,10 @@ namespace lab {
 // Returns the contents of a file, or an empty string if there is no such file.
 std::string Content(const std::filesystem::path& file);
 
+// Starts a program that ends with this process (lab/end_with), and returns its process id.
+// `command` begins with the program's path or name.
+pid_t StartServer(std::vector<std::string> command);
+
 // Waits until a socket of this network listens on the port. Returns false if the child process
 // `server` ends or a minute passes before that.
 bool AwaitListener(uint16_t port, pid_t server);
@@ -44,7 +48,7 @@ class WebServer {
   WebServer(const std::string& name, const std::filesystem::path& folder, uint16_t last_port);
 
   const std::filesystem::path log_;
-  pid_t pid_ = -1;
+  const pid_t pid_;
 };
 
 }  // namespace lab
