@@ -2,7 +2,6 @@
 #include <poll.h>
 
 #include <future>
-#include <set>
 
 #include "dreb/base/base_fixture.h"
 #include "dreb/base/http/http_multipart.h"
@@ -10,15 +9,14 @@
 #include "dreb/base/http/net_check.h"
 #include "lab/ca_list.h"
 #include "lab/web_server.h"
-#include "net/libnet/pool.h"
 #include "net/libnet/resolver/dns_servers.h"
-#include "net/libnet/resolver/resolver.h"
 #include "net/netctl/netctl_fixture.h"
 #include "platform/net/wait_limit.h"
 #include "ssl/ssl.h"
 #include "support/bytes.h"
 #include "support/eventually.h"
 #include "support/files.h"
+#include "support/first_addresses.h"
 #include "support/other_router.h"
 #include "support/output.h"
 #include "support/serve_tls.h"
@@ -228,17 +226,7 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
                            "--address=/mirrors.lab/127.0.0.1 --address=/mirrors.lab/127.0.0.2");
   const KroNetDnsInfo servers = {{net::Ipv4(10, 7, 0, 1), 0}};
   ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
-  const int32_t pool = kroNetPoolCreate("lookup", 4096, 0);
-  const int32_t resolver = kroNetResolverCreate("lookup", pool, 0);
-  const auto first_addresses = [&] {
-    std::set<KroNetInAddr> found;
-    for (int i = 0; i < 20; ++i) {
-      net::HostAddresses addresses;
-      EXPECT_EQ(net::FindAddresses(resolver, "mirrors.lab", &addresses, 0, 0, 0), 0);
-      found.insert(addresses.current());
-    }
-    return found;
-  };
+  const auto first_addresses = [] { return FirstAddresses("mirrors.lab"); };
   const KroNetInAddr own = net::Ipv4(127, 0, 0, 1), other = net::Ipv4(127, 0, 0, 2);
   EXPECT_THAT(first_addresses(), ElementsAre(own, other));
 
@@ -257,8 +245,6 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
   EXPECT_THAT(first_addresses(), ElementsAre(own));
   EXPECT_EQ(Read(reader, 9), "80431064") << "the body breaks off";
   EXPECT_THAT(first_addresses(), ElementsAre(other));
-  kroNetResolverDestroy(resolver);
-  kroNetPoolDestroy(pool);
 }
 
 // The beginning of a source is read. Each of these answers comes to the request for the rest.

@@ -10,6 +10,7 @@
 #include "net/libnet/resolver/dns_servers.h"
 #include "net/libnet/resolver/resolver.h"
 #include "net/libnet/resolver/scripted_server.h"
+#include "support/first_addresses.h"
 
 namespace http {
 namespace {
@@ -120,18 +121,12 @@ TEST_F(LookupTest, AHostIsReachedIfOneOfItsAddressesIs) {
     const bool one_is_silent = query.bytes.find("silent") != query.bytes.npos;
     query.Send(query.With({one_is_silent ? is_silent : refuses, listens}));
   });
-  const auto first_address = [&] {
-    const int32_t resolver = kroNetResolverCreate("test", pool_, 0);
-    net::HostAddresses addresses;
-    EXPECT_EQ(net::FindAddresses(resolver, "silent.lab", &addresses, 0, 0, 0), 0);
-    kroNetResolverDestroy(resolver);
-    return addresses.current();
-  };
+  const auto first_addresses = [] { return FirstAddresses("silent.lab"); };
 
   // An abort says nothing about the address. The first lookup notices the new name server, and
   // forgets what was known about addresses. After that, the order is certain.
   constexpr KroNetInAddr kListens = net::Ipv4(127, 0, 0, 1);
-  first_address();
+  first_addresses();
   net::RateAddress(kListens, net::Rating::kUnreachable);
   ASSERT_EQ(transport_.Resolve("silent.lab", port_, pool_), 0);
   auto connect = std::async(std::launch::async, [&] { return transport_.Connect(); });
@@ -139,13 +134,13 @@ TEST_F(LookupTest, AHostIsReachedIfOneOfItsAddressesIs) {
   transport_.Abort();
   EXPECT_THAT(connect.get(), AnyOf(kAborted, net::kAborted));
   transport_.ForgetAbort();
-  EXPECT_EQ(first_address(), net::Ipv4(10, 7, 0, 9));
+  EXPECT_EQ(first_addresses(), std::set{net::Ipv4(10, 7, 0, 9)});
 
   ASSERT_EQ(transport_.Configure({.connect_timeout = 300'000}), 0);
   ASSERT_EQ(transport_.Resolve("silent.lab", port_, pool_), 0);
   EXPECT_EQ(transport_.Connect(), 0);
   net::RateAddress(kListens, net::Rating::kUseful);
-  EXPECT_EQ(first_address(), kListens);
+  EXPECT_EQ(first_addresses(), std::set{kListens});
 
   transport_.Close();
   ASSERT_EQ(transport_.Configure({.non_blocking = true}), 0);

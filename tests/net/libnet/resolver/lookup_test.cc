@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "resolver_fixture.h"
 #include "scripted_server.h"
+#include "support/first_addresses.h"
 
 namespace {
 
@@ -91,34 +92,24 @@ TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
   ScriptedServer server(1, &log_, [](const ServedQuery& query) {
     query.Send(query.With({Address(1, 3600), Address(2, 3600), Address(3, 3600)}));
   });
-  const auto rate = [](int address, net::Rating rating) {
-    net::RateAddress(net::Ipv4(1, 2, 3, address), rating);
-  };
-  // The order is random, so many lookups find all addresses that can come first.
-  const auto found = [&] {
-    std::set<int> first_addresses;
-    for (int i = 0; i < 50; ++i) {
-      net::HostAddresses addresses;
-      EXPECT_EQ(net::FindAddresses(resolver_, "a.lab", &addresses, kLongTime, 0, 0), 0);
-      first_addresses.insert(addresses.current() >> 24);
-    }
-    return first_addresses;
-  };
-  const std::set<int> all = {1, 2, 3};
+  const auto found = [] { return FirstAddresses("a.lab"); };
+  const KroNetInAddr one = net::Ipv4(1, 2, 3, 1), two = net::Ipv4(1, 2, 3, 2),
+                     three = net::Ipv4(1, 2, 3, 3);
+  const std::set all = {one, two, three};
   EXPECT_EQ(found(), all);
-  rate(1, kUseless);
-  EXPECT_EQ(found(), (std::set{2, 3}));
-  rate(2, kUnreachable);
-  rate(3, kUnreachable);
-  EXPECT_EQ(found(), std::set{1});
-  rate(1, kUnreachable);
+  net::RateAddress(one, kUseless);
+  EXPECT_EQ(found(), (std::set{two, three}));
+  net::RateAddress(two, kUnreachable);
+  net::RateAddress(three, kUnreachable);
+  EXPECT_EQ(found(), std::set{one});
+  net::RateAddress(one, kUnreachable);
   EXPECT_EQ(found(), all);
-  rate(2, kUseful);
-  EXPECT_EQ(found(), std::set{2});
+  net::RateAddress(two, kUseful);
+  EXPECT_EQ(found(), std::set{two});
   EXPECT_EQ(Resolve("a.lab"), "1.2.3.1") << "who asks for one address always gets the first";
   platform::PassTime(10min);
   EXPECT_EQ(found(), all);
-  rate(1, kUnreachable);
+  net::RateAddress(one, kUnreachable);
   UseServers(1, 2);
   EXPECT_EQ(found(), all) << "in another network it may be of use";
 }
