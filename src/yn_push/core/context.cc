@@ -72,10 +72,10 @@ void Context::PlanNextSession(const Session& last, bool was_short) {
     ++first_user_;
     short_sessions_ = 0;
   }
-  // Perhaps the server only needs longer, so the next session waits twice as long for an answer.
   if (last.server_works()) {
     silence_limit_ = kFirstSilenceLimit;
   } else if (last.gave_up()) {
+    // Perhaps the server only needs longer, so the next session waits twice as long for an answer.
     silence_limit_ = std::min(2 * silence_limit_, kLongestSilenceLimit);
   }
 }
