@@ -152,7 +152,7 @@ int32_t Conversation::GrantByCode(const Client& client, const KroYnAuthorization
 
 int32_t Conversation::GrantByRefreshToken(const Client& client,
                                           const KroYnAccessToken& refresh_token, Grant& grant) {
-  // This doesn't ask for a new refresh token, since the coprocessor can't write the user's files.
+  // A new refresh token is ignored, since the coprocessor can't write the user's files.
   return Exchange<KroYnAuthTokenRequest>([&](auto* handle, ServerError* error) {
     return kroYnAuthTokenGetAuthTokenByRefreshToken(
         handle, &client.id, &client.secret, &refresh_token, client.scopes, &grant.access_token,
