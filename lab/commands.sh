@@ -12,7 +12,8 @@ explain_failure() {
   local file user
   user=$(id -un)
   file=$(find build ! -user "$user" ! -writable -print -quit 2>/dev/null) || true
-  if [[ -n $file ]]; then
+  # On a read-only mount, the owner isn't the reason, and nobody could change it.
+  if [[ -n $file && $(findmnt --noheadings --output OPTIONS --target "$file") != ro* ]]; then
     echo "$file belongs to another user. To make all files in the folder build yours again:"
     printf 'sudo chown -R %s %q\n' "$user" "$PWD/build"
   fi
