@@ -156,7 +156,9 @@ TEST_F(PushClientTest, ADropIsNoRefusalUnlessEachBindBringsOne) {
   service_->CutChannel();
   ASSERT_TRUE(AwaitsRetry(2));
   platform::PassTime(3s);
-  ASSERT_TRUE(output_.Shows(kEstablished, 3));
+  ASSERT_TRUE(Eventually([] { return ctl().GetState() == Ctl::STATE_ESTABLISHED; }));
+  AwaitSender();
+  EXPECT_EQ(Count("bind"), 2u) << "the third one waits";
   service_->Behave();
   EXPECT_TRUE(ComesAfter(60s, "bind"));
 }
