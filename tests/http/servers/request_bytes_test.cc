@@ -11,7 +11,7 @@ class RequestBytesTest : public WebFixture {
   // Creates a context ($1), makes the calls, and returns the bytes that were sent.
   std::string Sent(std::initializer_list<std::string> calls) {
     Recorder recorder(folder_, 8080);
-    std::string command = WEB_CALLS " 'kroHttpInit 0 0 65536'";
+    std::string command = "'" WEB_CALLS "' 'kroHttpInit 0 0 65536'";
     for (const std::string& call : calls) command += " '" + call + "'";
     printed_ = lab::Run(command);
     return recorder.Finish();

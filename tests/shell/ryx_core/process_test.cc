@@ -53,7 +53,7 @@ TEST_F(ProcessTest, StartsReportsAndStopsByEverySignal) {
 }
 
 TEST_F(ProcessTest, NamesItsBuildAsOtherToolsDo) {
-  const std::string notes = lab::Run("readelf --notes " RYX_CORE);
+  const std::string notes = lab::Run("readelf --notes '" RYX_CORE "'");
   const std::string id = notes.substr(notes.find("Build ID: ") + 10);
   ChildProcess process(RYX_CORE);
   EXPECT_TRUE(process.WaitFor("[KroRyxCore] build id " + id.substr(0, id.find('\n') + 1)));

@@ -106,11 +106,12 @@ TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
     execlp("flock", "flock", "--no-fork", console.c_str(), LabFile("main_processor.py").c_str(),
            RYX_CORE, nullptr);
   });
-  EXPECT_THAT(lab::Run(LabFile("world") + " cut"), HasSubstr("open again after"));
+  const std::string world = "'" + LabFile("world") + "' ";
+  EXPECT_THAT(lab::Run(world + "cut"), HasSubstr("open again after"));
   std::filesystem::remove(device_->folder() / "boot_requests");
-  EXPECT_EQ(lab::Run(LabFile("world") + " cancel"),
+  EXPECT_EQ(lab::Run(world + "cancel"),
             "Boot request, cause 16: remote download, user 0x10000001, cancel\n");
-  EXPECT_EQ(lab::Run(LabFile("world") + " wake"),
+  EXPECT_EQ(lab::Run(world + "wake"),
             "Boot request, cause 2: companion device, user 0x10000001\n");
   EXPECT_EQ(device_->BootRequests(), kCanceled + "0\n2 01000010\n0\n");
   device_->PassTime(2h);  // until the standby test boots the main processor, without a cause
