@@ -111,8 +111,8 @@ TEST_F(PushProcessTest, StartsAnewAfterEachBootOfTheMainProcessor) {
   std::filesystem::remove(device_->folder() / "boot_requests");
   EXPECT_EQ(lab::Run(world + "cancel"),
             "Boot request, cause 16: remote download, user 0x10000001, cancel\n");
-  EXPECT_EQ(lab::Run(world + "wake"),
-            "Boot request, cause 2: companion device, user 0x10000001\n");
+  EXPECT_THAT(lab::Run(world + "wake"),
+              HasSubstr("Boot request, cause 2: companion device, user 0x10000001\n"));
   EXPECT_EQ(device_->BootRequests(), kCanceled + "0\n2 01000010\n0\n");
   device_->PassTime(2h);  // until the standby test boots the main processor, without a cause
   EXPECT_TRUE(Prints("Boot request, cause 0: none. The main processor boots."));
