@@ -43,12 +43,13 @@ int32_t Link::Resolve(int32_t pool, const char* host, int32_t timeout, int32_t r
 int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
   for (;; addresses_.GoToNext()) {
     int32_t result = ConnectToCurrent(port);
-    if (result >= 0 && tls != nullptr) result = StartTls(host, *tls);
+    const bool connected = result >= 0;
+    if (connected && tls != nullptr) result = StartTls(host, *tls);
     if (result >= 0) result = StopBlocking();
     if (result >= 0) return 0;
     Close();
     if (aborted_) return result;
-    RateServer(net::Rating::kUnreachable);
+    RateServer(connected ? net::Rating::kNoHandshake : net::Rating::kDoubtful);
     if (addresses_.current_is_last()) return result;
   }
 }

@@ -11,12 +11,15 @@
 
 namespace net {
 
-// What an attempt has shown about the server at an address, from good to bad.
+// What an attempt has shown about the server at an address, from good to bad. If a server doesn't
+// accept connections, that says little: it may only be restarting. Trying it again costs a few
+// seconds at most, because the next address follows. A failed handshake costs a whole HTTP request.
 enum class Rating {
   kPreferred,    // it should also get the next requests, because they belong together
   kUseful,       // nothing speaks against it
-  kUseless,      // it could be reached, but didn't give a sensible answer
-  kUnreachable,  // no connection was possible, or the TLS handshake failed
+  kDoubtful,     // no connection was possible
+  kUseless,      // it didn't give a sensible answer
+  kNoHandshake,  // the TLS handshake failed
 };
 
 class HostAddresses {

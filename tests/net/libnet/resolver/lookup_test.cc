@@ -99,17 +99,17 @@ TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
   EXPECT_EQ(found(), all);
   net::RateAddress(one, kUseless);
   EXPECT_EQ(found(), (std::set{two, three}));
-  net::RateAddress(two, kUnreachable);
-  net::RateAddress(three, kUnreachable);
+  net::RateAddress(two, kNoHandshake);
+  net::RateAddress(three, kNoHandshake);
   EXPECT_EQ(found(), std::set{one});
-  net::RateAddress(one, kUnreachable);
+  net::RateAddress(one, kNoHandshake);
   EXPECT_EQ(found(), all);
-  net::RateAddress(two, kUseful);
+  net::RateAddress(two, kDoubtful);
   EXPECT_EQ(found(), std::set{two});
   EXPECT_EQ(Resolve("a.lab"), "1.2.3.1") << "who asks for one address always gets the first";
   platform::PassTime(10min);
   EXPECT_EQ(found(), all);
-  net::RateAddress(one, kUnreachable);
+  net::RateAddress(one, kNoHandshake);
   UseServers(1, 2);
   EXPECT_EQ(found(), all) << "in another network it may be of use";
 }
