@@ -125,7 +125,7 @@ int32_t Transport::Connect() {
     }
     const int32_t result = ConnectToCurrent();
     if (result >= 0 || result == kWouldBlock || !IsServersFault()) return result;
-    net::RateAddress(addresses_.current(), net::Rating::kDoubtful);
+    net::RateServer(server(), net::Rating::kDoubtful);
     if (addresses_.current_is_last()) return result;
     Close();
     addresses_.GoToNext();
@@ -185,7 +185,7 @@ int32_t Transport::Handshake() {
   TlsError error;
   if (result < 0 && result != kWouldBlock) {
     kroSslGetSslError(tls_, &error.error, &error.detail);
-    if (IsServersFault()) net::RateAddress(addresses_.current(), net::Rating::kNoHandshake);
+    if (IsServersFault()) net::RateServer(server(), net::Rating::kNoHandshake);
   }
   peer_is_proven_ = result >= 0;
   SetTlsError(error);

@@ -93,8 +93,8 @@ class Transport {
   // In non-blocking mode, it leaves a silent address when TCP gives up, which takes two minutes.
   int32_t Connect() EXCLUDES(lock_);
 
-  // Returns the peer's address. Valid once Connect has succeeded.
-  KroNetInAddr peer() const { return addresses_.current(); }
+  // Returns the server that Connect has found. Valid once Connect has succeeded.
+  net::ServerId server() const { return addresses_.current_server(); }
 
   // Turns TLS on: from here to Close all bytes go through it. Returns kBadResponse if the peer has
   // already sent bytes that nobody has read. They came without protection, and must not be taken

@@ -54,7 +54,9 @@ int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
   }
 }
 
-void Link::RateServer(net::Rating rating) const { net::RateAddress(addresses_.current(), rating); }
+void Link::RateServer(net::Rating rating) const {
+  net::RateServer(addresses_.current_server(), rating);
+}
 
 int32_t Link::ConnectToCurrent(uint16_t port) {
   const KroNetSockaddrIn server = {.port = kroNetHtons(port), .address = addresses_.current()};

@@ -34,7 +34,7 @@ class Link {
   // After a failure nothing is left open.
   int32_t Connect(const char* host, uint16_t port, const Tls* tls);
 
-  // Says what the server that Connect has found is worth (net::RateAddress).
+  // Says what the server that Connect has found is worth (net::RateServer).
   void RateServer(net::Rating rating) const;
 
   // Receives without waiting. Returns how many bytes have come, or 0 if there are none yet. In that

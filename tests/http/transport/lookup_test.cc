@@ -127,7 +127,7 @@ TEST_F(LookupTest, AHostIsReachedIfOneOfItsAddressesIs) {
   // forgets what was known about addresses. After that, the order is certain.
   constexpr KroNetInAddr kListens = net::Ipv4(127, 0, 0, 1);
   first_addresses();
-  net::RateAddress(kListens, net::Rating::kUseless);
+  net::RateServer({kListens}, net::Rating::kUseless);
   ASSERT_EQ(transport_.Resolve("silent.lab", port_, pool_), 0);
   auto connect = std::async(std::launch::async, [&] { return transport_.Connect(); });
   while (transport_.status().socket < 0) std::this_thread::yield();
@@ -139,14 +139,14 @@ TEST_F(LookupTest, AHostIsReachedIfOneOfItsAddressesIs) {
   ASSERT_EQ(transport_.Configure({.connect_timeout = 300'000}), 0);
   ASSERT_EQ(transport_.Resolve("silent.lab", port_, pool_), 0);
   EXPECT_EQ(transport_.Connect(), 0);
-  net::RateAddress(kListens, net::Rating::kUseless);
+  net::RateServer(transport_.server(), net::Rating::kUseless);
   EXPECT_EQ(first_addresses(), std::set{net::Ipv4(10, 7, 0, 9)}) << "it may only be restarting";
-  net::RateAddress(kListens, net::Rating::kUseful);
+  net::RateServer(transport_.server(), net::Rating::kUseful);
   EXPECT_EQ(first_addresses(), std::set{kListens});
 
   transport_.Close();
   ASSERT_EQ(transport_.Configure({.non_blocking = true}), 0);
-  net::RateAddress(kListens, net::Rating::kUseless);
+  net::RateServer({kListens}, net::Rating::kUseless);
   ASSERT_EQ(Resolve("refuses.lab"), 0);
   int32_t result;
   while ((result = transport_.Connect()) == kWouldBlock) continue;

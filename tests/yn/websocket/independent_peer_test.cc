@@ -107,7 +107,7 @@ TEST_F(IndependentPeerTest, ConnectsIfOneOfTheHostsAddressesWorks) {
   // Makes the address that works the last one. A new name server clears what is known about
   // addresses, so this comes after the first call that notices it.
   ASSERT_EQ(kroNetGetDnsInfo(&info, 0), 1);
-  net::RateAddress(net::Ipv4(10, 9, 0, 1), net::Rating::kUseless);
+  net::RateServer({net::Ipv4(10, 9, 0, 1)}, net::Rating::kUseless);
   const net::Socket listener(kroNetSocket("listener", KRO_NET_AF_INET, platform::kStream, 0));
   const KroNetSockaddrIn address = {.port = kroNetHtons(443), .address = net::Ipv4(127, 0, 0, 2)};
   ASSERT_EQ(kroNetBind(listener.get(), &address, sizeof address), 0);

@@ -12,7 +12,7 @@ namespace {
 int32_t RateServer(int32_t request, net::Rating rating) {
   const RequestCall call(request);
   if (!call) return call.error();
-  net::RateAddress(call->server_address, rating);
+  net::RateServer(call->last_server, rating);
   return 0;
 }
 

@@ -31,7 +31,7 @@ int32_t SendRest(Request& request, std::string_view bytes, bool no_delay) {
 }
 
 int32_t BeginHeader(Request& request) {
-  request.server_address = request.transport().peer();
+  request.last_server = request.transport().server();
   const RequestHead head = request.Head();
   GoTo(request, kSendingHeader);
   ThrowIfNoMemory(_kroHttpBuildReqHeader(head, request.settings.headers, request.upload.header));

@@ -133,8 +133,8 @@ class Request {
   // A send is running. If a callback of that send begins another send, the new one fails with
   // kBusy.
   bool in_send = false;
-  // The address that the request was last sent to, or 0. It is the proxy's if there is one.
-  KroNetInAddr server_address = 0;
+  // The server that the request was last sent to. With a proxy, that is the proxy.
+  net::ServerId last_server;
   // The socket was left open by an earlier exchange, and nothing has come from it in this one. The
   // server may therefore have closed it in the meantime.
   bool socket_in_doubt = false;

@@ -71,21 +71,25 @@ void Cache::Forget(KroNetInAddr address) {
   }
 }
 
-void Cache::Rate(KroNetInAddr address, Rating rating, int64_t now) {
-  auto place = std::ranges::find(rated_addresses_, address, &RatedAddress::address);
-  if (rating == Rating::kUseful) {
-    if (place != rated_addresses_.end()) *place = {};
-    return;
+void Cache::Rate(ServerId server, Rating rating, int64_t now) {
+  // The rating without a host is the last one that any host has given the address. It counts for
+  // hosts that have nothing against the address themselves.
+  for (const ServerId id : {server, ServerId{server.address}}) {
+    auto place = std::ranges::find(rated_servers_, id, &RatedServer::id);
+    if (rating == Rating::kUseful) {
+      if (place != rated_servers_.end()) *place = {};
+      continue;
+    }
+    if (place == rated_servers_.end()) {
+      place = std::ranges::min_element(rated_servers_, {}, &RatedServer::until);
+    }
+    *place = {id, rating, now + kRatedFor};
   }
-  if (place == rated_addresses_.end()) {
-    place = std::ranges::min_element(rated_addresses_, {}, &RatedAddress::until);
-  }
-  *place = {address, rating, now + kRatedFor};
 }
 
-Rating Cache::RatingOf(KroNetInAddr address, int64_t now) const {
-  const auto found = std::ranges::find(rated_addresses_, address, &RatedAddress::address);
-  return found == rated_addresses_.end() || found->until <= now ? Rating::kUseful : found->rating;
+Rating Cache::RatingOf(ServerId id, int64_t now) const {
+  const auto found = std::ranges::find(rated_servers_, id, &RatedServer::id);
+  return found == rated_servers_.end() || found->until <= now ? Rating::kUseful : found->rating;
 }
 
 void Cache::Sort(HostAddresses& addresses, int64_t now) const {
@@ -94,7 +98,12 @@ void Cache::Sort(HostAddresses& addresses, int64_t now) const {
   for (size_t left = all.size(); left > 1; --left) {
     std::swap(all[left - 1], all[platform::RandomNumber() % left]);
   }
-  const auto rating = [&](KroNetInAddr address) { return RatingOf(address, now); };
+  const uint32_t host = addresses.current_server().host;
+  const auto rating = [&](KroNetInAddr address) {
+    const Rating own = RatingOf({address, host}, now);
+    if (own != Rating::kUseful) return own;
+    return std::min(RatingOf({address}, now), Rating::kDoubtful);
+  };
   std::ranges::stable_sort(all, {}, rating);
   addresses.set_one_has_failed(rating(all.back()) > Rating::kUseful);
 }
@@ -102,7 +111,7 @@ void Cache::Sort(HostAddresses& addresses, int64_t now) const {
 void Cache::Clear() {
   entries_.clear();
   used_ = 0;
-  rated_addresses_ = {};
+  rated_servers_ = {};
 }
 
 // Finds an entry, and makes it the most recently used one.

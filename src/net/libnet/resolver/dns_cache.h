@@ -38,8 +38,8 @@ class Cache {
   // Drops every reply that contains this address.
   void Forget(KroNetInAddr address);
 
-  // Remembers the rating of an address for ten minutes. It replaces an earlier one.
-  void Rate(KroNetInAddr address, Rating rating, int64_t now);
+  // Remembers the rating of a server for ten minutes. It replaces an earlier one.
+  void Rate(ServerId server, Rating rating, int64_t now);
   // Sorts a host's addresses by their ratings, the best first. The order among equals is random.
   // Whatever is wrong with a server, even if nobody has noticed it, a later attempt therefore meets
   // another one. The addresses don't take turns, because users do: one user could then meet the bad
@@ -64,13 +64,13 @@ class Cache {
     std::pmr::vector<uint8_t> reply;
   };
   using Entries = std::pmr::list<Entry>;
-  struct RatedAddress {
-    KroNetInAddr address = 0;
+  struct RatedServer {
+    ServerId id;
     Rating rating = Rating::kUseful;
     int64_t until = 0;
   };
 
-  Rating RatingOf(KroNetInAddr address, int64_t now) const;
+  Rating RatingOf(ServerId id, int64_t now) const;
   Entries::iterator Find(const Key& key);
   void Drop(Entries::iterator entry);
 
@@ -80,7 +80,7 @@ class Cache {
   size_t used_ = 0;
 
   // A new one replaces the oldest.
-  std::array<RatedAddress, 32> rated_addresses_;
+  std::array<RatedServer, 64> rated_servers_;
 };
 
 // The cache that all resolvers share. It lives in the main pool.

@@ -164,8 +164,9 @@ Reply ReadAnswers(MessageReader* reader, int count, const Question& question) {
       continue;
     }
     if (record.type == question.type) {
-      const Reply answer = AnswerIn(record, reader);
+      Reply answer = AnswerIn(record, reader);
       if (answer.kind != Reply::kAnswer || record.type != RecordType::kAddress) return answer;
+      answer.addresses.set_host(question.name.text());
       return WithOtherAddresses(answer, name, reader, count - i - 1);
     }
     if (record.type == RecordType::kAddress || record.type == RecordType::kHostName) {

@@ -4,7 +4,10 @@
 #include <array>
 #include <chrono>
 #include <cstddef>
+#include <cstdint>
+#include <functional>
 #include <span>
+#include <string_view>
 
 #include "net/libnet/address.h"
 #include "platform/net/wait_limit.h"
@@ -17,9 +20,17 @@ namespace net {
 enum class Rating {
   kPreferred,    // it should also get the next requests, because they belong together
   kUseful,       // nothing speaks against it
-  kDoubtful,     // no connection was possible
+  kDoubtful,     // no connection was possible, or the server failed for another host
   kUseless,      // it didn't give a sensible answer
   kNoHandshake,  // the TLS handshake failed
+};
+
+// The server of a host at one of the host's addresses. Several hosts can share an address, and what
+// answers there may work only for some of them.
+struct ServerId {
+  KroNetInAddr address = 0;
+  uint32_t host = 0;  // a digest of the host's name, or 0 for no particular host
+  bool operator==(const ServerId&) const = default;
 };
 
 class HostAddresses {
@@ -34,6 +45,7 @@ class HostAddresses {
   std::span<KroNetInAddr> all() { return std::span(all_).first(count_); }
 
   KroNetInAddr current() const { return all_[current_]; }
+  ServerId current_server() const { return {current(), host_}; }
   bool current_is_last() const { return current_ + 1 >= count_; }
   // Called only if the current address isn't the last.
   void GoToNext() { ++current_; }
@@ -49,6 +61,11 @@ class HostAddresses {
   }
   void set_one_has_failed(bool one_has_failed) { one_has_failed_ = one_has_failed; }
 
+  // Says whose addresses these are. Only a digest of the name is kept.
+  void set_host(std::string_view name) {
+    host_ = static_cast<uint32_t>(std::hash<std::string_view>()(name));
+  }
+
  private:
   platform::WaitLimit Limit(std::chrono::seconds time) const {
     using platform::WaitLimit;
@@ -59,6 +76,7 @@ class HostAddresses {
   size_t count_ = 0;
   size_t current_ = 0;
   bool one_has_failed_ = false;
+  uint32_t host_ = 0;
 };
 
 }  // namespace net

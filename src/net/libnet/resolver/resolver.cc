@@ -158,11 +158,11 @@ void net::ForgetAddress(KroNetInAddr address) {
   dns::SharedCache().Forget(address);
 }
 
-void net::RateAddress(KroNetInAddr address, Rating rating) {
-  if (address == 0) return;
+void net::RateServer(ServerId server, Rating rating) {
+  if (server.address == 0) return;
   base::Lock hold(library_lock);
-  if (rating > Rating::kUseful) dns::SharedCache().Forget(address);
-  dns::SharedCache().Rate(address, rating, MonotonicTime());
+  if (rating > Rating::kUseful) dns::SharedCache().Forget(server.address);
+  dns::SharedCache().Rate(server, rating, MonotonicTime());
 }
 
 bool net::libnet_resolver_descriptor_cb(const KroNetEpollEvent& event) {

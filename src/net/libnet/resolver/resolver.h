@@ -66,10 +66,11 @@ int32_t FindAddresses(int32_t resolver, const char* host, HostAddresses* address
 // be forged or out of date.
 void ForgetAddress(KroNetInAddr address);
 
-// Says what an attempt has shown about the server at an address. For ten minutes, or until the next
-// rating of this address, lookups sort the addresses of its host accordingly. If the server wasn't
-// useful, its address is also dropped from the DNS cache. Address 0 stands for none.
-void RateAddress(KroNetInAddr address, Rating rating);
+// Says what an attempt has shown about a server. For ten minutes, or until its next rating, lookups
+// sort the addresses of its host accordingly. Other hosts that share its address also avoid it, but
+// not as strictly. If the server wasn't useful, its address is also dropped from the DNS cache.
+// Address 0 stands for none.
+void RateServer(ServerId server, Rating rating);
 
 // Continues an asynchronous lookup. The wait of an epoll set calls it for each event that has
 // KRO_NET_EPOLLDESCID. Returns true while the lookup isn't finished; the caller of the wait then

@@ -118,7 +118,7 @@ TEST_F(DnsCacheTest, AHandshakeGetsMoreTimeIfAnAddressHasFailed) {
     return platform::WaitLimit::Current() > platform::WaitLimit::Clock::now() + time;
   };
   EXPECT_FALSE(lasts(std::chrono::seconds(15)));
-  cache_.Rate(Ipv4(1, 2, 3, 2), Rating::kUseless, kStored);
+  cache_.Rate({Ipv4(1, 2, 3, 2)}, Rating::kUseless, kStored);
   EXPECT_TRUE(lasts(std::chrono::seconds(30)));
 }
 

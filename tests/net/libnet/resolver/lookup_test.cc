@@ -93,23 +93,35 @@ TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
     query.Send(query.With({Address(1, 3600), Address(2, 3600), Address(3, 3600)}));
   });
   const auto found = [] { return FirstAddresses("a.lab"); };
+  const auto rate = [](const char* host, KroNetInAddr address, net::Rating rating) {
+    net::HostAddresses addresses(address);
+    addresses.set_host(host);
+    net::RateServer(addresses.current_server(), rating);
+  };
   const KroNetInAddr one = net::Ipv4(1, 2, 3, 1), two = net::Ipv4(1, 2, 3, 2),
                      three = net::Ipv4(1, 2, 3, 3);
   const std::set all = {one, two, three};
   EXPECT_EQ(found(), all);
-  net::RateAddress(one, kUseless);
+  rate("a.lab", one, kUseless);
   EXPECT_EQ(found(), (std::set{two, three}));
-  net::RateAddress(two, kNoHandshake);
-  net::RateAddress(three, kNoHandshake);
+  EXPECT_EQ(FirstAddresses("b.lab"), found()) << "it may be of no use for other hosts either";
+  rate("b.lab", one, kUseful);
+  EXPECT_EQ(FirstAddresses("b.lab"), all);
+  EXPECT_EQ(found(), (std::set{two, three})) << "it may work for the other host only";
+  rate("b.lab", two, kUseless);
+  rate("b.lab", three, kUseless);
+  EXPECT_EQ(found(), (std::set{two, three})) << "they may work for this host";
+  rate("a.lab", two, kNoHandshake);
+  rate("a.lab", three, kNoHandshake);
   EXPECT_EQ(found(), std::set{one});
-  net::RateAddress(one, kNoHandshake);
+  rate("a.lab", one, kNoHandshake);
   EXPECT_EQ(found(), all);
-  net::RateAddress(two, kDoubtful);
+  rate("a.lab", two, kDoubtful);
   EXPECT_EQ(found(), std::set{two});
   EXPECT_EQ(Resolve("a.lab"), "1.2.3.1") << "who asks for one address always gets the first";
   platform::PassTime(10min);
   EXPECT_EQ(found(), all);
-  net::RateAddress(one, kNoHandshake);
+  rate("a.lab", one, kUseless);
   UseServers(1, 2);
   EXPECT_EQ(found(), all) << "in another network it may be of use";
 }
