@@ -38,7 +38,7 @@ Context::Context(Handler& handler, UserRequestList& user_requests)
 int32_t Context::ConnectSession() {
   auto session =
       std::allocate_shared<Session>(std::pmr::polymorphic_allocator<>(kroYnPushMemoryGetResource()),
-                                    handler_, first_user_, silence_limit_);
+                                    handler_, first_user_, patience_);
   if (const int32_t result = session->Start(); result < 0) return result;
   base::Lock hold(mutex_);
   KRO_YN_ASSERT(session_ == nullptr);
@@ -73,10 +73,10 @@ void Context::PlanNextSession(const Session& last, bool was_short) {
     short_sessions_ = 0;
   }
   if (last.server_works()) {
-    silence_limit_ = kFirstSilenceLimit;
+    patience_ = kFirstPatience;
   } else if (last.gave_up()) {
     // Perhaps the server only needs longer, so the next session waits twice as long for an answer.
-    silence_limit_ = std::min(2 * silence_limit_, kLongestSilenceLimit);
+    patience_ = std::min(2 * patience_, kLongestPatience);
   }
 }
 

@@ -66,8 +66,8 @@ class Context {
 
  private:
   static constexpr int kMostShortSessions = 6;
-  static constexpr std::chrono::minutes kFirstSilenceLimit{2};
-  static constexpr std::chrono::minutes kLongestSilenceLimit{15};
+  static constexpr std::chrono::minutes kFirstPatience{3};
+  static constexpr std::chrono::minutes kLongestPatience{15};
 
   // Decides how the next session begins.
   void PlanNextSession(const Session& last, bool was_short) REQUIRES(mutex_);
@@ -83,7 +83,7 @@ class Context {
   Timer retry_timer_;
   size_t first_user_ = 0;   // for the next session (Session::Session)
   int short_sessions_ = 0;  // how many in a row, since `first_user_` last moved on
-  std::chrono::minutes silence_limit_ = kFirstSilenceLimit;  // for the next session
+  std::chrono::minutes patience_ = kFirstPatience;  // for the next session
 
   base::RecursiveMutex mutex_;
   std::shared_ptr<Session> session_ GUARDED_BY(mutex_);

@@ -21,16 +21,6 @@ constexpr int32_t kNotBound = 0x201403;
 
 IdCounter request_ids;
 
-int32_t ResultOfTransaction(int32_t method, const PushPacket& response) {
-  int32_t code;
-  if (const int32_t result = response.GetReturnCode(&code); result < 0) return result;
-  if (code == 0 || (method == PushPacket::METHOD_BIND_USER && code == kAlreadyBound) ||
-      (method == PushPacket::METHOD_UNBIND_USER && code == kNotBound)) {
-    return 0;
-  }
-  return ServerErrorOfCode(code);
-}
-
 int32_t ResultOfQuery(const PushPacket& response) {
   KroYnPushQueryType type;
   if (const int32_t result = response.GetQueryType(&type); result < 0) return result;
@@ -48,6 +38,16 @@ int32_t ResultOfQuery(const PushPacket& response) {
 }
 
 }  // namespace
+
+int32_t ResultOfTransaction(int32_t method, const PushPacket& response) {
+  int32_t code;
+  if (const int32_t result = response.GetReturnCode(&code); result < 0) return result;
+  if (code == 0 || (method == PushPacket::METHOD_BIND_USER && code == kAlreadyBound) ||
+      (method == PushPacket::METHOD_UNBIND_USER && code == kNotBound)) {
+    return 0;
+  }
+  return ServerErrorOfCode(code);
+}
 
 RequestList::Entry::Entry(RequestList* list, Request started)
     : id(request_ids.Next()), request(std::move(started)), timer([list, this] {

@@ -48,6 +48,10 @@ struct Request {
   QueryCallback callback = {};
 };
 
+// Returns 0 if a control response says that a request of this method has succeeded, and otherwise
+// an error.
+int32_t ResultOfTransaction(int32_t method, const PushPacket& response);
+
 class RequestList {
  public:
   // `timed_out` is called on the timers' thread when a request has timed out, so that the owner

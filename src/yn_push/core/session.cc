@@ -35,12 +35,12 @@ int32_t LogFailure(const char* step, int32_t result) {
 
 }  // namespace
 
-Session::Session(EventHandler& handler, size_t first_user, std::chrono::minutes silence_limit)
+Session::Session(EventHandler& handler, size_t first_user, std::chrono::minutes patience)
     : id_(session_ids.Next()),
       handler_(handler),
       first_user_(first_user),
-      silence_limit_(silence_limit),
-      requests_([this] { HandleTimeout(); }) {}
+      patience_(patience),
+      requests_([this] { Schedule(); }) {}
 
 int32_t Session::Start() {
   handle_.Init();
@@ -74,16 +74,6 @@ int32_t Session::PostCmd(const Command& command) {
 // wait for room here: the session's thread makes the room, and may itself be waiting for that
 // action when it ends a request.
 void Session::Schedule() { commands_.Enqueue({Command::CMD_SCHEDULE}, kOnlyIfRoom); }
-
-// Called on the timers' thread when a request has had no answer. A server that accepts connections
-// and never answers may be out of order, so the session ends, and the next one tries another
-// server. It doesn't end at the first silence: if no server answers, millions of consoles would
-// otherwise connect again every minute.
-void Session::HandleTimeout() {
-  if (!first_timeout_) first_timeout_ = platform::Now();
-  if (server_works_ || platform::Now() - *first_timeout_ < silence_limit_) return Schedule();
-  commands_.Enqueue({Command::CMD_NO_ANSWERS}, kOnlyIfRoom);
-}
 
 void Session::SessionMain() {
   ChangeState(STATE_CONNECTING, EVENT_CONNECTING);
@@ -125,10 +115,6 @@ int32_t Session::StateEstablished(const Command& command) {
       return ProcessSendPacket(command.value);
     case Command::CMD_DISCONNECTED:
       return command.value;
-    case Command::CMD_NO_ANSWERS:
-      connection_->AvoidServer();
-      gave_up_ = true;
-      return KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT;
   }
   return 0;
 }

@@ -51,9 +51,8 @@ class Session {
   // The session asks for the access tokens of the signed-in users one after another, beginning with
   // the user at the index `first_user`. If there are fewer users, the index wraps around.
   //
-  // The session gives up if requests have been timing out for `silence_limit` and the server has
-  // never answered one.
-  Session(EventHandler& handler, size_t first_user, std::chrono::minutes silence_limit);
+  // The session gives up if the server hasn't accepted any request for `patience`.
+  Session(EventHandler& handler, size_t first_user, std::chrono::minutes patience);
   ~Session() { Stop(); }
 
   // Starts the session's thread, which connects with the access token of the first user who gets
@@ -87,10 +86,10 @@ class Session {
   // Returns the index, among the signed-in users, of the last one whose access token the session
   // has asked for. If it got the token, it connects with it.
   size_t last_user() const { return last_user_; }
-  // Returns whether the server has answered a request, or had already bound a user when the
+  // Returns whether the server has accepted a request, or had already bound a user when the
   // connection opened.
   bool server_works() const { return server_works_; }
-  // Returns whether the session has ended because the server never answered a request.
+  // Returns whether the session has ended because the server never accepted a request.
   bool gave_up() const { return gave_up_; }
   // Returns how many seconds to wait before the next session, as given by
   // ServerAddr::GetServerAddr, or 0 if there is no particular time.
@@ -107,7 +106,6 @@ class Session {
       CMD_SHUTDOWN,
       CMD_SEND_PACKET,   // the value is the request's id
       CMD_DISCONNECTED,  // the value is the error that has ended the receiving thread
-      CMD_NO_ANSWERS,    // the server has never answered a request
     } type;
     int32_t value = 0;
   };
@@ -127,12 +125,12 @@ class Session {
   int32_t ReceivePackets();
   int32_t PostCmd(const Command& command);
   void Schedule();
-  void HandleTimeout();
 
   // Defined in session_requests.cc:
 
   int32_t ProcessSendPacket(int32_t request_id);
   int32_t AddToken(PushPacket& packet);
+  int32_t GiveUpIfUseless();
   void ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet);
   void IgnoreCmd(const Command& command);
 
@@ -144,8 +142,8 @@ class Session {
   std::atomic<uint32_t> retry_interval_ = 0;
   std::atomic<bool> server_works_ = false;
   std::atomic<bool> gave_up_ = false;
-  const std::chrono::minutes silence_limit_;
-  std::optional<platform::Deadline> first_timeout_;  // of a request; used by HandleTimeout
+  const std::chrono::minutes patience_;
+  std::optional<platform::Deadline> first_request_;  // when it was sent
   CommandQueue<Command> commands_;
   RequestList requests_;  // must end before `commands_`, into which its timers post
 

@@ -55,6 +55,7 @@ int32_t Session::ProcessSendPacket(int32_t request_id) {
     requests_.SetError(request_id, result);
     return 0;
   }
+  if (result >= 0) result = GiveUpIfUseless();
   if (result >= 0) result = connection_->SendPacket(&handle_, request->packet);
   if (result < 0) {
     requests_.SetError(request_id, result);
@@ -75,9 +76,24 @@ int32_t Session::AddToken(PushPacket& packet) {
   return result < 0 ? result : packet.SetAuthAccessToken(token);
 }
 
+// Called before each request is sent; a failure ends the session. A server that accepts connections
+// but no requests may be out of order, and the next session tries another one. The session doesn't
+// end at the first failed request: if no server works, millions of consoles would otherwise connect
+// again every minute.
+int32_t Session::GiveUpIfUseless() {
+  if (!first_request_) first_request_ = platform::Now();
+  if (server_works_ || platform::Now() - *first_request_ < patience_) return 0;
+  connection_->AvoidServer();
+  gave_up_ = true;
+  return KRO_YN_PUSH_ERROR_REQUEST_TIMEOUT;
+}
+
 void Session::ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet) {
   if (packet->IsControlResponse()) {
-    server_works_ = true;
+    // A request may have timed out before it is accepted, so this doesn't ask for its result.
+    int32_t method = 0;
+    packet->GetMethod(&method);
+    if (ResultOfTransaction(method, *packet) >= 0) server_works_ = true;
     requests_.SetResponse(Request::TYPE_REQUEST_TRANSACTION, packet);
     Schedule();
   } else if (packet->IsNotificationPacket()) {

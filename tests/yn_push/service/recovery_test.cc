@@ -34,19 +34,20 @@ TEST_F(PushClientTest, NoticesThatARouterHasForgottenTheChannel) {
   EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
 }
 
-TEST_F(PushClientTest, LeavesAServerThatNeverAnswersAndGivesTheNextOneMoreTime) {
-  service_->Misbehave("bind", "silence");
+TEST_F(PushClientTest, LeavesAServerThatAcceptsNoRequestAndGivesTheNextOneMoreTime) {
+  service_->Answer("bind", 0, R"({"method":1001,"tranId":"$tranId","returnCode":5})");
   Connect();
   size_t session = 1;
-  for (const int silences : {3, 4}) {
-    for (int silence = 1; silence < silences; ++silence) ASSERT_TRUE(BindsAgainAfterSilence());
+  for (const int attempts : {2, 4}) {
+    for (int attempt = 1; attempt < attempts; ++attempt) ASSERT_TRUE(BindsAgainAfterSilence());
     EXPECT_EQ(Count("channel"), session);
     Heard();
-    ASSERT_TRUE(AwaitTimedWait(30s, 60s));
-    platform::PassTime(60s);
+    ASSERT_TRUE(AwaitTimedWait(30s, 90s));
+    platform::PassTime(90s);
     ASSERT_TRUE(AwaitsRetry(session));
     EXPECT_EQ(output_.Count("YnPush Disconnected. (code=8055a012)"), session);
     const size_t binds = Count("bind");
+    service_->Misbehave("bind", "silence");
     platform::PassTime(2s);
     EXPECT_EQ(service_->Await("bind", binds + 1).size(), binds + 1);
     EXPECT_EQ(Count("channel"), ++session);
@@ -125,6 +126,9 @@ TEST_F(PushClientTest, AnAttemptDoesNotFollowTheRedirectsOfTheLastOne) {
 }
 
 TEST_F(PushClientTest, BindsAgainAsTheServerSays) {
+  // The client stays with this server, because it has Ben.
+  device_.SignIn({Anna(), Ben()});
+  service_->AddHeader("channel", "X-YN-SLEEP", "Ben");
   const auto answer = [&](const std::string& members) {
     service_->Answer("bind", 0, R"({"method":1001,)" + members + "}");
   };
