@@ -29,9 +29,7 @@ bool YnAccessToken::IsEmpty() const {
 void DropTokenIfRefused(const char* token, int32_t http_status) {
   constexpr int32_t kUnauthorized = 401;
   constexpr int32_t kForbidden = 403;
-  if (http_status == kUnauthorized || http_status == kForbidden) {
-    kroYnManagerIntDropHulToken(token, /*certain=*/true);
-  }
+  if (http_status == kUnauthorized || http_status == kForbidden) kroYnManagerIntDropHulToken(token);
 }
 
 }  // namespace kro::yn

@@ -323,9 +323,9 @@ int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccess
   return 0;
 }
 
-int32_t kroYnManagerHulDropHulToken(const char* token, bool certain) {
+int32_t kroYnManagerHulDropHulToken(const char* token) {
   const TheManager::Call manager({token});
-  if (manager) manager->login.DropAccessToken(token, certain);
+  if (manager) manager->login.DropAccessToken(token);
   return manager.error();
 }
 

@@ -130,10 +130,9 @@ int32_t kroYnManagerHulRemoveBeforeSignoutCallback(int32_t callback_id);
 int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccessToken* token,
                                      KroYnIdToken* id_token);
 // Has to be called when a service has refused a request with an access token. If the token is still
-// cached, it is dropped, and the next kroYnManagerHulGetHulToken gets a new one. `certain` says
-// that the token is the reason. If it only may be, this has no effect within ten minutes of the
-// last time that a token of this user was dropped on suspicion.
-int32_t kroYnManagerHulDropHulToken(const char* token, bool certain);
+// cached, it is dropped, and the next kroYnManagerHulGetHulToken gets a new one. If that is refused
+// too, there are ever longer pauses, of up to ten minutes, before another one is dropped.
+int32_t kroYnManagerHulDropHulToken(const char* token);
 // `*size` is the buffer's size before the call and the ticket's after it. If `buffer` is null, only
 // the size is stored.
 int32_t kroYnManagerHulGetTicketNB(const KroYnId* yn_id, char* buffer, uint32_t* size);

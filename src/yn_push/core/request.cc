@@ -137,7 +137,7 @@ void RequestList::DeliverFinished(Moment moment) {
     // The return code doesn't show whether the token was the reason, so any refusal drops the
     // token.
     if (request.with_token && entry.response != nullptr && entry.result < 0) {
-      kroYnManagerIntDropHulToken(request.packet->GetAuthAccessToken(), /*certain=*/false);
+      kroYnManagerIntDropHulToken(request.packet->GetAuthAccessToken());
     }
     const bool cut_off = moment == kSessionEnds && entry.response == nullptr &&
                          request.type == Request::TYPE_REQUEST_TRANSACTION;

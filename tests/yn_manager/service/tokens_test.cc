@@ -224,18 +224,23 @@ TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplaced) {
   EXPECT_EQ(Fetch(0), TokenOf(0));
   server_.Answer(kTokenPath, Response(200, TokenAnswer(50)));
   server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(0))));
-  const auto tokens_after_drop = [&](int refused, bool certain) {
-    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(refused).c_str(), certain), 0);
+  const auto tokens_after_drop = [&](int refused) {
+    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(refused).c_str()), 0);
     EXPECT_EQ(Fetch(0), TokenOf(50));
     return server_.Count(kTokenPath);
   };
-  EXPECT_EQ(tokens_after_drop(0, false), 2u);
-  EXPECT_EQ(tokens_after_drop(0, true), 2u) << "it has been replaced already";
-  EXPECT_EQ(tokens_after_drop(50, false), 2u) << "only one suspicion in ten minutes counts";
-  EXPECT_EQ(tokens_after_drop(50, true), 3u);
-  EXPECT_EQ(tokens_after_drop(50, true), 4u);
-  platform::PassTime(10min);
-  EXPECT_EQ(tokens_after_drop(50, false), 5u);
+  EXPECT_EQ(tokens_after_drop(0), 2u);
+  EXPECT_EQ(tokens_after_drop(0), 2u) << "it has been replaced already";
+  size_t tokens = 2;
+  for (const auto pause : {0min, 1min, 2min, 4min, 8min, 10min, 10min}) {
+    SCOPED_TRACE(pause.count());
+    if (pause > 0min) {
+      platform::PassTime(pause - 10s);
+      EXPECT_EQ(tokens_after_drop(50), tokens) << "another one would hardly help";
+      platform::PassTime(10s);
+    }
+    EXPECT_EQ(tokens_after_drop(50), ++tokens);
+  }
 }
 
 TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {

@@ -80,7 +80,7 @@ class LoginSvc {
 
   // Drops an access token that a service has refused, if it is still cached. The next call that
   // needs a token then gets a new one (UserContext::DropRefusedToken).
-  void DropAccessToken(std::string_view token, bool certain);
+  void DropAccessToken(std::string_view token);
 
   // ---- Commands and events
 

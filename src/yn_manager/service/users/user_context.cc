@@ -128,11 +128,13 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
   return 0;
 }
 
-void UserContext::DropRefusedToken(bool certain) {
-  if (!certain) {
-    if (platform::Now() < next_suspicion_) return;
-    next_suspicion_ = platform::After(std::chrono::minutes(10));
-  }
+void UserContext::DropRefusedToken() {
+  constexpr std::chrono::minutes kShortestPause{1}, kLongestPause{10};
+  const platform::Deadline now = platform::Now();
+  if (now < next_drop_) return;
+  if (now - next_drop_ > kLongestPause) drop_pause_ = {};
+  next_drop_ = now + drop_pause_;
+  drop_pause_ = std::clamp(2 * drop_pause_, kShortestPause, kLongestPause);
   data_.DestroyAccessToken();
 }
 

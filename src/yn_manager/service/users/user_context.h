@@ -71,11 +71,10 @@ class UserContext {
   // account.
   int32_t StoreGrant(const Grant& grant);
 
-  // Forgets the cached token, because a service has refused it, or has refused a request with it.
-  // If the token isn't `certain` to be the reason, it is forgotten at most once in ten minutes: if
-  // a new token doesn't help, something else is wrong, and the servers must not have to issue a
-  // token for each attempt.
-  void DropRefusedToken(bool certain);
+  // Forgets the cached token, because a service has refused a request with it. If new tokens are
+  // refused too, this has no effect for ever longer times, up to ten minutes: something else is
+  // probably wrong, and the servers must not have to issue a token for each attempt.
+  void DropRefusedToken();
 
   void Signout();
   void TemporarySignout();
@@ -112,7 +111,8 @@ class UserContext {
   UserSigninState state_ = NOT_SIGN_UP;
   bool logged_in_ = false;
   Retry signin_retry_{std::chrono::minutes(1)};
-  platform::Deadline next_suspicion_;  // when a token may be dropped on suspicion again
+  platform::Deadline next_drop_;        // when a refused token may be dropped again
+  std::chrono::minutes drop_pause_{0};  // between the next drop and the one after it
   UserData data_;
 };
 
