@@ -1,4 +1,6 @@
 #include "base/text.h"
+#include "net/libnet/clock.h"
+#include "net/libnet/resolver/dns_cache.h"
 #include "updater/checker/game/game_update.h"
 #include "updater/core/core_fixture.h"
 
@@ -104,6 +106,34 @@ TEST_F(GameCheckTest, TellsOfEveryAnswer) {
     EXPECT_STREQ(event.gameParam.titleId, "KXTA00001");
     if (status != 0) boots += "8\n";
     EXPECT_EQ(device.BootRequests(), boots);
+  }
+}
+
+TEST_F(GameCheckTest, PrefersAnotherServerAfterAFailure) {
+  Start();
+  const struct {
+    std::string answer;
+    bool is_failure;
+  } kCases[] = {
+      {Response(503), true},  // means that there is no patch, but another server may have one
+      {Response(404), false},
+      {Response(200, "<html><body>Please log in.</body></html>"), true},
+      {Response(200, PatchFile()), false},
+  };
+  constexpr KroNetInAddr kOwn = net::Ipv4(127, 0, 0, 1);
+  for (const auto& [answer, is_failure] : kCases) {
+    SCOPED_TRACE(answer);
+    patch.Set(answer);
+    CheckGame();
+    int comes_first = 0;
+    for (int lookup = 0; lookup < 50; ++lookup) {
+      net::HostAddresses addresses(kOwn);
+      addresses.Add(net::Ipv4(127, 0, 0, 2));
+      base::Lock hold(net::library_lock);
+      net::dns::SharedCache().Sort(addresses, net::MonotonicTime());
+      comes_first += addresses.current() == kOwn;
+    }
+    EXPECT_EQ(comes_first == 0, is_failure);
   }
 }
 

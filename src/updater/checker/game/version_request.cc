@@ -71,17 +71,23 @@ int32_t VersionRequest::Prepare(std::string_view title_id) {
 
 int32_t VersionRequest::Run(VersionFile& file, bool* has_file) {
   http::Exchange& exchange = download_.exchange();
-  int32_t status;
+  int32_t status = 0;
   int32_t result = exchange.Send();
   if (result == 0) result = exchange.GetStatus(&status);
-  if (result != 0) return result;
-  *has_file = !MeansNoFile(status);
-  if (!*has_file) return 0;
-  if (status != 200) return KRO_GAME_UPDATE_ERROR_RESPONSE;
+  if (result == 0) {
+    *has_file = !MeansNoFile(status);
+    if (*has_file) result = status == 200 ? ReadFile(file) : KRO_GAME_UPDATE_ERROR_RESPONSE;
+  }
+  // Even a status that means "no file" may come from a server that is out of order.
+  exchange.RateServer(result == 0 && status < 500);
+  return result;
+}
 
+int32_t VersionRequest::ReadFile(VersionFile& file) {
+  http::Exchange& exchange = download_.exchange();
   int32_t type;
   uint64_t length = 0;
-  result = kroHttpGetResponseContentLength(exchange.id(), &type, &length);
+  int32_t result = kroHttpGetResponseContentLength(exchange.id(), &type, &length);
   if (result != 0) return result;
   if (length > kLongestFile) return KRO_GAME_UPDATE_ERROR_RESPONSE;
   if (type == KRO_HTTP_CONTENTLEN_EXIST && length == 0) return 0;  // no patches

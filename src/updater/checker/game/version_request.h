@@ -26,6 +26,7 @@ class VersionRequest {
 
  private:
   int32_t ConfigureTemplate();
+  int32_t ReadFile(VersionFile& file);
   void UseOnlineProxy();
   static int32_t AnswerProxy(int32_t, KroHttpAuthType type, const char*, char* username,
                              char* password, int32_t, uint8_t**, uint32_t*, int32_t*, void* self);
