@@ -86,10 +86,10 @@ class Session {
   // Returns the index, among the signed-in users, of the last one whose access token the session
   // has asked for. If it got the token, it connects with it.
   size_t last_user() const { return last_user_; }
-  // Returns whether the server has accepted a request, or had already bound a user when the
-  // connection opened.
+  // Returns whether the server has accepted a request, has said when it wants the next one, or had
+  // already bound a user when the connection opened.
   bool server_works() const { return server_works_; }
-  // Returns whether the session has ended because the server never accepted a request.
+  // Returns whether the session has ended because the server didn't work.
   bool gave_up() const { return gave_up_; }
   // Returns how many seconds to wait before the next session, as given by
   // ServerAddr::GetServerAddr, or 0 if there is no particular time.

@@ -126,9 +126,6 @@ TEST_F(PushClientTest, AnAttemptDoesNotFollowTheRedirectsOfTheLastOne) {
 }
 
 TEST_F(PushClientTest, BindsAgainAsTheServerSays) {
-  // The client stays with this server, because it has Ben.
-  device_.SignIn({Anna(), Ben()});
-  service_->AddHeader("channel", "X-YN-SLEEP", "Ben");
   const auto answer = [&](const std::string& members) {
     service_->Answer("bind", 0, R"({"method":1001,)" + members + "}");
   };
