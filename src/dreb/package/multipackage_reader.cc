@@ -14,6 +14,17 @@
 #include "dreb/task_types/keys.h"
 
 namespace oru {
+namespace {
+
+constexpr int kMostOddAnswers = 3;
+
+// Returns whether a server has answered, but with something other than the file, such as an error
+// page or a login page.
+bool IsOddAnswer(int32_t result) {
+  return result == kBadHttpStatus || result == kSourceEndedEarly || result == kBadData;
+}
+
+}  // namespace
 
 int32_t OruMultipackageReader::SetHfsManifest(std::string_view manifest) {
   pieces_.clear();
@@ -163,7 +174,11 @@ int32_t OruMultipackageReader::ConfirmVersions() {
   bool some_left = false, some_gone = false;
   for (Piece& piece : pieces_) {
     if (piece.source.validator.empty()) continue;
-    const int32_t result = Open(piece, piece.start);
+    int32_t result = Open(piece, piece.start);
+    // Perhaps only one of the service's servers answers like this, or only once.
+    for (int odd = 1; IsOddAnswer(result) && odd < kMostOddAnswers; ++odd) {
+      result = Open(piece, piece.start);
+    }
     if (result == 0) {
       some_left = true;
     } else if (result == kSourceChanged) {

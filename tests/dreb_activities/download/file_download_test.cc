@@ -78,7 +78,8 @@ TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
     int last_old_a;  // the last answer before "a" is replaced
     int last_old_b;
     const std::string& arrives;
-  } cases[] = {{2, 2, next}, {2, 0, next}, {3, 3, small_}};
+    int first_odd = -1;  // this answer is an error, and the next one a login page
+  } cases[] = {{2, 2, next}, {2, 0, next}, {2, 0, next, 4}, {3, 3, small_}};
   for (const auto& each : cases) {
     SCOPED_TRACE(each.last_old_b);
     fs::remove_all(Host("update"));
@@ -86,6 +87,9 @@ TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
     server_.Misbehave([&](auto& answer) {
       if (answer.turn == each.last_old_a) server_.Put("a", next);
       if (answer.turn == each.last_old_b) server_.Put("b", next);
+      if (each.first_odd < 0) return;
+      if (answer.turn == each.first_odd) answer.status = 404;
+      if (answer.turn == each.first_odd + 1) answer.lines = "Content-Length: 9\r\n";
     });
     EXPECT_EQ(Run(), kTransferred);
     server_.Misbehave(nullptr);  // it may still be using `next`
