@@ -230,7 +230,9 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
   const KroNetInAddr own = net::Ipv4(127, 0, 0, 1), other = net::Ipv4(127, 0, 0, 2);
   EXPECT_THAT(first_addresses(), ElementsAre(own, other));
 
+  const std::string block(65536, '0');
   const std::string answers[] = {Response(200), Response(503),
+                                 "HTTP/1.1 200 X\r\nContent-Length: 99999\r\n\r\n" + block,
                                  "HTTP/1.1 200 X\r\nContent-Length: 9\r\n\r\n0"};
   ScriptedServer server([&](Peer& peer) {
     peer.ReadRequest();
@@ -243,7 +245,10 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
   EXPECT_THAT(first_addresses(), ElementsAre(other));
   EXPECT_EQ(reader.open(server.Url().c_str()), 0);
   EXPECT_THAT(first_addresses(), ElementsAre(own));
-  EXPECT_EQ(Read(reader, 9), "80431064") << "the body breaks off";
+  EXPECT_EQ(Read(reader, 99'999), "80431064") << "the body breaks off";
+  EXPECT_THAT(first_addresses(), ElementsAre(own, other)) << "a block has arrived";
+  EXPECT_EQ(reader.open(server.Url().c_str()), 0);
+  EXPECT_EQ(Read(reader, 9), "80431064");
   EXPECT_THAT(first_addresses(), ElementsAre(other));
 }
 

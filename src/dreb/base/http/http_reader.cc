@@ -19,6 +19,7 @@ namespace {
 constexpr int32_t kClosed = http::kBadId;
 constexpr int32_t kNetworkWaitS = 60;
 constexpr int64_t kSkipBlockSize = 32768;
+constexpr int64_t kTransferBlock = 0x10000;  // a transfer keeps only whole blocks
 constexpr int32_t kRangeNotSatisfiable = 416;
 constexpr int32_t kTooManyRequests = 429;
 constexpr int32_t kFirstServerError = 500;
@@ -188,9 +189,11 @@ int32_t OruHttpReader::fail(int32_t error) {
 }
 
 // Called after kSourceChanged too. If each of the host's servers has its own tag and date for the
-// same version, the next requests thereby find the right one again.
+// same version, the next requests thereby find the right one again. They would find it only by
+// chance if it were avoided like the others, so a server isn't avoided if its connection has broken
+// after at least one block.
 int32_t OruHttpReader::blameServer(int32_t error) {
-  if (!IsCanceled(cancel_)) transaction_.avoidServer();
+  if (!IsCanceled(cancel_)) transaction_.rateServer(position_ - opened_at_ >= kTransferBlock);
   return fail(error);
 }
 
