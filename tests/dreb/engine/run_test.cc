@@ -51,17 +51,31 @@ TEST_F(RunTest, WithoutMemoryForItsActivityATaskWaits) {
 }
 
 TEST_F(RunTest, AnAttemptThatCameFurtherCostsNoRetry) {
-  Store(1);
+  const struct {
+    const char* name;
+    uint64_t (*reached)(int attempt);
+    int attempts;
+  } cases[] = {
+      {"until it comes no further", [](int attempt) -> uint64_t { return std::min(attempt, 10); },
+       12},
+      {"the source is replaced after each ten attempts",
+       [](int attempt) -> uint64_t { return (attempt - 1) % 10 + 1; }, 32},
+  };
+  for (size_t i = 0; i < std::size(cases); ++i) Store(1 + i);
   Start();
   const SkippedPauses no_pauses;
   script_.retries = 2;
-  script_.work = [&](ScriptedActivity& act) {
-    const uint64_t reached = std::min(script_.attempts.load(), 10);
-    act.transferProgressed({1000, reached, 1000, reached, 0, 1});
-    return act.noRequeue(kBadData);
-  };
-  EXPECT_EQ(engine_->Run(1).error, kBadData);
-  EXPECT_EQ(script_.attempts, 12);
+  for (int32_t id = 1; const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    script_.attempts = 0;
+    script_.work = [&](ScriptedActivity& act) {
+      const uint64_t reached = each.reached(script_.attempts);
+      act.transferProgressed({1000, reached, 1000, reached, 0, 1});
+      return act.noRequeue(kBadData);
+    };
+    EXPECT_EQ(engine_->Run(id++).error, kBadData);
+    EXPECT_EQ(script_.attempts, each.attempts);
+  }
 }
 
 TEST_F(RunTest, ATaskRestsLongerAfterEachFailureUntilItIsStarted) {

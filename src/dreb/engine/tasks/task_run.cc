@@ -56,7 +56,7 @@ uint64_t OruTask::TotalTransferred() const {
 
 OruTask::Outcome OruTask::MakeAttempts() {
   std::optional<int32_t> budget;
-  int32_t retries = 0;
+  int32_t retries = 0, fresh_starts = 0;
   uint64_t furthest = TotalTransferred();
   while (!canceled_) {
     if (OruUT::isShutdownRequested()) return {KRO_DREB_TASK_STATE_WAITING};
@@ -84,7 +84,13 @@ OruTask::Outcome OruTask::MakeAttempts() {
       continue;
     }
     if (requeue) return {KRO_DREB_TASK_STATE_WAITING};
-    if (const uint64_t reached = TotalTransferred(); reached > furthest) {
+    const uint64_t reached = TotalTransferred();
+    // The service has replaced the source. It may do so again and again, but the task must end.
+    if (reached < furthest && fresh_starts < budget.value_or(0)) {
+      ++fresh_starts;
+      furthest = 0;
+    }
+    if (reached > furthest) {
       furthest = reached;
       retries = 0;
     }
