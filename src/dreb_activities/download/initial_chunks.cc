@@ -29,7 +29,9 @@ int32_t InitialChunks::Fetch(const OruCancel& cancel) {
 
 int32_t InitialChunks::LoadToDoList(OruFennoxToDoList& list) {
   int32_t result = OruParamExtraction::get(task_id_, key::kFennoxToDoList, list);
-  if (result != kParamNotFound) return result;
+  // The list becomes empty when the package is replaced with another version.
+  const bool missing = result == kParamNotFound || (result == 0 && list.empty());
+  if (!missing) return result;
   orustring label;
   uint16_t scenario = 0;
   result = OruParamExtraction::get(task_id_, key::kFennoxScenario, label);

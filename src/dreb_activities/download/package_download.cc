@@ -150,6 +150,7 @@ void OruActDlPkg::forgetSource(uint32_t item) {
   values.set(OfItem(key::kItemPrepromoted, item), false);
   values.set(OfItem(key::kItemPrepromoteOffset, item), uint64_t{0});
   values.set(OfItem(key::kItemChunkOrderOffset, item), uint64_t{0});
+  values.set(key::kFennoxToDoList, std::string_view());
   values.set(key::kFennoxAppStatus, std::string_view());
   values.commit();
 }

@@ -20,6 +20,7 @@ using testing::HasSubstr;
 
 constexpr uint64_t kBlock = kPackageBlock;
 constexpr char kOutput[] = "/user/dreb/task/0000002a/app.pkg";
+constexpr size_t kInitialCount = 0x41f4;  // where a package says how many chunks a game starts with
 
 // Changes in a package's header: 32-bit words and their offsets.
 using Changes = std::vector<std::pair<size_t, uint32_t>>;
@@ -187,15 +188,15 @@ TEST_F(PackageDownloadTest, InChunkOrderItEndsWithTheChunksThatTheGameStartsWith
 }
 
 TEST_F(PackageDownloadTest, InChunkOrderANewVersionIsFetchedWholeToo) {
-  StoredTask task = Prepared(false);
-  task[key::kFennoxToDoList] = ToDo({0, 1, 3});
-  Store(task);
+  package_[kInitialCount] = 2;
+  Store(Prepared(false));
   server_.Misbehave([](auto& answer) { answer.cut = answer.turn < 4 ? SIZE_MAX : 0; });
   EXPECT_NE(Run(), kTransferred);
   EXPECT_EQ(Text(key::kFennoxAppStatus), "\3\0\0\0"s);
 
   server_.Misbehave(nullptr);
   package_ = Changed(package_, {{0x20000, 1}});
+  package_[kInitialCount] = 3;
   server_.Put("m.json", Manifest());
   EXPECT_EQ(Run(), kTransferred);
   EXPECT_TRUE(Arrived());
