@@ -90,8 +90,8 @@ int32_t Session::GiveUpIfUseless() {
 
 void Session::ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet) {
   if (packet->IsControlResponse()) {
-    // A request may have timed out before it is accepted, so this doesn't ask for its result. If the
-    // server says when it wants the next request, it isn't out of order either.
+    // A request may have timed out before it is accepted, so this doesn't ask for its result. If
+    // the server says when it wants the next request, it isn't out of order either.
     int32_t method = 0;
     packet->GetMethod(&method);
     if (ResultOfTransaction(method, *packet) >= 0 || packet->HaveRetryInterval()) {

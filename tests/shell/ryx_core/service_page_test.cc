@@ -24,11 +24,10 @@ TEST(ServicePageTest, AConsoleSignsInAndBootsWithItsExample) {
   std::filesystem::create_directory(folder);
   WriteFile(folder / "service.py", Example());
   const lab::Credential authority = lab::ListedAuthority(0);
-  lab::WriteCredential(
-      lab::MakeCertificate({.name = "online.lab",
-                            .issuer = &authority,
-                            .host_names = {"*.online.lab", "*.yn.online.lab"}}),
-      folder / "service");
+  lab::WriteCredential(lab::MakeCertificate({.name = "online.lab",
+                                             .issuer = &authority,
+                                             .host_names = {"*.online.lab", "*.yn.online.lab"}}),
+                       folder / "service");
   lab::StartServer({"nsenter", "--net=/run/netns/world", "--wd=" + folder.string(),
                     "/usr/bin/python3", "service.py"});
   lab::Await("nsenter --net=/run/netns/world ss -ltn | grep -q :8000");
