@@ -93,10 +93,10 @@ void Session::ProcessReceivePacket(const IntrusivePtr<PushPacket>& packet) {
     // A request may have timed out before it is accepted, so this doesn't ask for its result. If
     // the server says when it wants the next request, it isn't out of order either.
     int32_t method = 0;
+    uint32_t retry_interval = 0;
     packet->GetMethod(&method);
-    if (ResultOfTransaction(method, *packet) >= 0 || packet->HaveRetryInterval()) {
-      server_works_ = true;
-    }
+    packet->GetRetryInterval(&retry_interval);
+    if (ResultOfTransaction(method, *packet) >= 0 || retry_interval != 0) server_works_ = true;
     requests_.SetResponse(Request::TYPE_REQUEST_TRANSACTION, packet);
     Schedule();
   } else if (packet->IsNotificationPacket()) {

@@ -35,7 +35,8 @@ TEST_F(PushClientTest, NoticesThatARouterHasForgottenTheChannel) {
 }
 
 TEST_F(PushClientTest, LeavesAServerThatAcceptsNoRequestAndGivesTheNextOneMoreTime) {
-  service_->Answer("bind", 0, R"({"method":1001,"tranId":"$tranId","returnCode":5})");
+  service_->Answer("bind", 0,
+                   R"({"method":1001,"tranId":"$tranId","returnCode":5,"retryInterval":0})");
   Connect();
   size_t session = 1;
   for (const int attempts : {2, 4}) {
