@@ -230,13 +230,14 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
   const KroNetInAddr own = net::Ipv4(127, 0, 0, 1), other = net::Ipv4(127, 0, 0, 2);
   EXPECT_THAT(first_addresses(), ElementsAre(own, other));
 
-  const std::string block(65536, '0');
-  const std::string answers[] = {Response(200), Response(503),
-                                 "HTTP/1.1 200 X\r\nContent-Length: 99999\r\n\r\n" + block,
-                                 "HTTP/1.1 200 X\r\nContent-Length: 9\r\n\r\n0"};
+  const std::string block =
+      "HTTP/1.1 200 X\r\nContent-Length: 99999\r\n\r\n" + std::string(65536, '0');
+  const std::string answers[] = {Response(200), Response(503), block,
+                                 "HTTP/1.1 200 X\r\nContent-Length: 9\r\n\r\n0", block};
   ScriptedServer server([&](Peer& peer) {
     peer.ReadRequest();
     peer.Send(answers[peer.number()]);
+    if (peer.number() == 4) peer.ReadToEnd();
   });
   OruHttpReader reader(nullptr);
   EXPECT_EQ(reader.open(server.Url().c_str()), 0);
@@ -250,6 +251,15 @@ TEST_F(OnlineTest, StaysWithAServerWhileItWorks) {
   EXPECT_EQ(reader.open(server.Url().c_str()), 0);
   EXPECT_EQ(Read(reader, 9), "80431064");
   EXPECT_THAT(first_addresses(), ElementsAre(other));
+
+  OruHttpClient::CreateParam param("");
+  param.receive_timeout_s = 1;
+  const OruHttpClient impatient(param);
+  OruHttpReader waiting(impatient, nullptr);
+  EXPECT_EQ(waiting.open(server.Url().c_str()), 0);
+  EXPECT_EQ(Read(waiting, 65536).size(), 65536u);
+  EXPECT_EQ(Read(waiting, 1), "80431068") << "the server falls silent";
+  EXPECT_THAT(first_addresses(), ElementsAre(other)) << "though a block has arrived";
 }
 
 // The beginning of a source is read. Each of these answers comes to the request for the rest.

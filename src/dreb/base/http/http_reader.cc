@@ -11,6 +11,7 @@
 #include "dreb/base/http/http_url.h"
 #include "dreb/base/http/net_check.h"
 #include "http/http_error.h"
+#include "net/libnet/net_error.h"
 #include "platform/random.h"
 
 namespace oru {
@@ -191,9 +192,12 @@ int32_t OruHttpReader::fail(int32_t error) {
 // Called after kSourceChanged too. If each of the host's servers has its own tag and date for the
 // same version, the next requests thereby find the right one again. They would find it only by
 // chance if it were avoided like the others, so a server isn't avoided if its connection has broken
-// after at least one block.
+// after at least one block. A server that has fallen silent is avoided in any case, because each
+// wait for it takes half a minute.
 int32_t OruHttpReader::blameServer(int32_t error) {
-  if (!IsCanceled(cancel_)) transaction_.rateServer(position_ - opened_at_ >= kTransferBlock);
+  const bool silent = error == http::kTimedOut || error == net::kTimedOut;
+  const bool useful = !silent && position_ - opened_at_ >= kTransferBlock;
+  if (!IsCanceled(cancel_)) transaction_.rateServer(useful);
   return fail(error);
 }
 
