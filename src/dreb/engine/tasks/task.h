@@ -13,8 +13,8 @@
 //                              count allows. After that, the task is stopped with the error. The
 //                              count starts again when an attempt gets further than all before it.
 //                              If the transfer has begun anew, because its source was replaced,
-//                              only the attempts since then matter. That happens at most as often
-//                              as the retry count says
+//                              only the attempts since then matter. In one run, this exception
+//                              applies at most as often as the retry count says
 //
 // Some calls write to the task's stored parameters: setRunStatus, setSubType, SetAutoDelete,
 // execute, Enqueue and Stop. A thread that has a reader or a transaction of the same task must not
