@@ -51,7 +51,8 @@ class Session {
   // The session asks for the access tokens of the signed-in users one after another, beginning with
   // the user at the index `first_user`. If there are fewer users, the index wraps around.
   //
-  // The session gives up if the server hasn't accepted any request for `patience`.
+  // The session gives up if a request is due `patience` after the first one, and the server still
+  // doesn't work (server_works).
   Session(EventHandler& handler, size_t first_user, std::chrono::minutes patience);
   ~Session() { Stop(); }
 

@@ -62,7 +62,8 @@ class OruHttpTransaction : public OruHeapObj {
 
   // Lets the next requests to the same host prefer the server of this one.
   void preferServer() { exchange_.PreferServer(); }
-  // Ends this preference. If the server wasn't useful, the next requests prefer another one.
+  // Ends what preferServer has begun. If the server wasn't useful, the next requests to the same
+  // host prefer another one.
   void rateServer(bool useful) { exchange_.RateServer(useful); }
 
   int32_t getStatusCode(int32_t& status) const;

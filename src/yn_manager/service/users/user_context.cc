@@ -132,7 +132,7 @@ void UserContext::DropRefusedToken() {
   constexpr std::chrono::minutes kShortestPause{1}, kLongestPause{10};
   const platform::Deadline now = platform::Now();
   if (now < next_drop_) return;
-  if (now - next_drop_ > kLongestPause) drop_pause_ = {};
+  if (now - next_drop_ > kLongestPause) drop_pause_ = {};  // the last refusal is long ago
   next_drop_ = now + drop_pause_;
   drop_pause_ = std::clamp(2 * drop_pause_, kShortestPause, kLongestPause);
   data_.DestroyAccessToken();
