@@ -29,7 +29,9 @@ bool YnAccessToken::IsEmpty() const {
 void DropTokenIfRefused(const char* token, int32_t http_status) {
   constexpr int32_t kUnauthorized = 401;
   constexpr int32_t kForbidden = 403;
-  if (http_status == kUnauthorized || http_status == kForbidden) kroYnManagerIntDropHulToken(token);
+  if (http_status == kUnauthorized || http_status == kForbidden) {
+    kroYnManagerIntReportHulToken(token, KRO_YN_MANAGER_TOKEN_REFUSED);
+  }
 }
 
 }  // namespace kro::yn

@@ -27,7 +27,7 @@ class YnAccessToken : public Object {
 };
 
 // Has to be called with the HTTP status of the service's answer to a request that carried an access
-// token. If the service has refused the token, this drops it (kroYnManagerHulDropHulToken).
+// token. If the service has refused the token, this drops it (kroYnManagerHulReportHulToken).
 void DropTokenIfRefused(const char* token, int32_t http_status);
 
 }  // namespace kro::yn

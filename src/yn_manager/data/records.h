@@ -64,6 +64,13 @@ enum KroYnManagerSystemUpdateLevel : int32_t {
   KRO_YN_MANAGER_SYSTEM_UPDATE_LEVEL_NONE = 6,
 };
 
+// What the answer to a request shows about the access token in it.
+enum KroYnManagerTokenVerdict : int32_t {
+  KRO_YN_MANAGER_TOKEN_ACCEPTED = 0,
+  KRO_YN_MANAGER_TOKEN_REFUSED = 1,
+  KRO_YN_MANAGER_TOKEN_SUSPECTED = 2,  // the request was refused, perhaps because of the token
+};
+
 // An e-mail address.
 struct KroYnLoginId {
   char text[65];

@@ -323,9 +323,9 @@ int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccess
   return 0;
 }
 
-int32_t kroYnManagerHulDropHulToken(const char* token) {
+int32_t kroYnManagerHulReportHulToken(const char* token, KroYnManagerTokenVerdict verdict) {
   const TheManager::Call manager({token});
-  if (manager) manager->login.DropAccessToken(token);
+  if (manager) manager->login.ReportAccessToken(token, verdict);
   return manager.error();
 }
 

@@ -134,10 +134,11 @@ void RequestList::DeliverFinished(Moment moment) {
   }
   for (const Entry& entry : finished) {
     const Request& request = entry.request;
-    // The return code doesn't show whether the token was the reason, so any refusal drops the
-    // token.
-    if (request.with_token && entry.response != nullptr && entry.result < 0) {
-      kroYnManagerIntDropHulToken(request.packet->GetAuthAccessToken());
+    // The return code of a refusal doesn't show whether the token was the reason.
+    if (request.with_token && entry.response != nullptr) {
+      kroYnManagerIntReportHulToken(
+          request.packet->GetAuthAccessToken(),
+          entry.result < 0 ? KRO_YN_MANAGER_TOKEN_SUSPECTED : KRO_YN_MANAGER_TOKEN_ACCEPTED);
     }
     const bool cut_off = moment == kSessionEnds && entry.response == nullptr &&
                          request.type == Request::TYPE_REQUEST_TRANSACTION;

@@ -224,23 +224,33 @@ TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplaced) {
   EXPECT_EQ(Fetch(0), TokenOf(0));
   server_.Answer(kTokenPath, Response(200, TokenAnswer(50)));
   server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(0))));
-  const auto tokens_after_drop = [&](int refused) {
-    EXPECT_EQ(kroYnManagerHulDropHulToken(AccessToken(refused).c_str()), 0);
+  const auto tokens_after = [&](KroYnManagerTokenVerdict verdict, int token = 50) {
+    EXPECT_EQ(kroYnManagerHulReportHulToken(AccessToken(token).c_str(), verdict), 0);
     EXPECT_EQ(Fetch(0), TokenOf(50));
     return server_.Count(kTokenPath);
   };
-  EXPECT_EQ(tokens_after_drop(0), 2u);
-  EXPECT_EQ(tokens_after_drop(0), 2u) << "it has been replaced already";
+  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED, 0), 2u);
+  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED, 0), 2u) << "it has been replaced already";
   size_t tokens = 2;
   for (const auto pause : {0min, 1min, 2min, 4min, 8min, 10min, 10min}) {
     SCOPED_TRACE(pause.count());
     if (pause > 0min) {
       platform::PassTime(pause - 10s);
-      EXPECT_EQ(tokens_after_drop(50), tokens) << "another one would hardly help";
+      EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), tokens) << "another would hardly help";
       platform::PassTime(10s);
     }
-    EXPECT_EQ(tokens_after_drop(50), ++tokens);
+    EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens);
   }
+  for (int loss = 1; loss <= 3; ++loss) {
+    EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_ACCEPTED), tokens);
+    EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens) << "the last one has helped";
+  }
+  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_SUSPECTED), ++tokens);
+  platform::PassTime(9min);
+  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_SUSPECTED), tokens) << "it may not be the reason";
+  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens) << "now it certainly is";
+  platform::PassTime(1min);
+  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_SUSPECTED), ++tokens);
 }
 
 TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {

@@ -170,12 +170,12 @@ TEST_F(PushClientTest, ARefusedTokenIsReplacedForTheNextAttempt) {
   const struct {
     std::string name;
     int status;
-  } refusals[] = {{"base", 401}, {"server", 403}, {"channel", 401}, {"bind", 0}};
+  } refusals[] = {{"bind", 0}, {"base", 401}, {"server", 403}, {"channel", 401}};
   for (const auto& refusal : refusals) {
     const std::string& name = refusal.name;
     SCOPED_TRACE(name);
     Heard();
-    LetPass(10min);
+    LetPass(1min);
     const size_t asked = Count(name);
     const size_t tokens = Count("token");
     service_->Answer(name, refusal.status,

@@ -160,11 +160,11 @@ int32_t LoginSvc::ClearParentalControlInfoSubAccount() {
 
 int32_t LoginSvc::CreateRequest() { return kroYnManagerCoreCreateRequest(); }
 
-void LoginSvc::DropAccessToken(std::string_view token) {
+void LoginSvc::ReportAccessToken(std::string_view token, KroYnManagerTokenVerdict verdict) {
   base::Lock hold(mutex_);
   for (UserContext& user : users_) {
     const Grant* const grant = user.ValidGrant();
-    if (grant != nullptr && grant->access_token.text == token) user.DropRefusedToken();
+    if (grant != nullptr && grant->access_token.text == token) user.ReportToken(verdict);
   }
 }
 

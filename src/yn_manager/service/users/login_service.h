@@ -78,9 +78,9 @@ class LoginSvc {
   int32_t AbortRequest(int32_t request_id) { return workers_.Abort(request_id); }
   int32_t DeleteRequest(int32_t request_id) { return workers_.Delete(request_id); }
 
-  // Drops an access token that a service has refused, if it is still cached. The next call that
-  // needs a token then gets a new one (UserContext::DropRefusedToken).
-  void DropAccessToken(std::string_view token);
+  // Tells the user whose cached access token this is what a service has answered to it
+  // (UserContext::ReportToken). Does nothing if the token is no longer cached.
+  void ReportAccessToken(std::string_view token, KroYnManagerTokenVerdict verdict);
 
   // ---- Commands and events
 

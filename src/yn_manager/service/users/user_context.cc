@@ -128,13 +128,23 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
   return 0;
 }
 
-void UserContext::DropRefusedToken() {
+void UserContext::ReportToken(KroYnManagerTokenVerdict verdict) {
   constexpr std::chrono::minutes kShortestPause{1}, kLongestPause{10};
   const platform::Deadline now = platform::Now();
-  if (now < next_drop_) return;
-  if (now - next_drop_ > kLongestPause) drop_pause_ = {};  // the last refusal is long ago
-  next_drop_ = now + drop_pause_;
-  drop_pause_ = std::clamp(2 * drop_pause_, kShortestPause, kLongestPause);
+  if (verdict == KRO_YN_MANAGER_TOKEN_ACCEPTED) {
+    next_drop_ = next_suspicion_ = {};
+    drop_pause_ = {};
+    return;
+  }
+  if (verdict == KRO_YN_MANAGER_TOKEN_SUSPECTED) {
+    if (now < next_suspicion_) return;
+    next_suspicion_ = now + kLongestPause;
+  } else {
+    if (now < next_drop_) return;
+    if (now - next_drop_ > kLongestPause) drop_pause_ = {};  // the last refusal is long ago
+    next_drop_ = now + drop_pause_;
+    drop_pause_ = std::clamp(2 * drop_pause_, kShortestPause, kLongestPause);
+  }
   data_.DestroyAccessToken();
 }
 

@@ -71,10 +71,12 @@ class UserContext {
   // account.
   int32_t StoreGrant(const Grant& grant);
 
-  // Forgets the cached token, because a service has refused a request with it. If new tokens are
-  // refused too, this has no effect for ever longer times, up to ten minutes: something else is
-  // probably wrong, and the servers must not have to issue a token for each attempt.
-  void DropRefusedToken();
+  // Processes what a service has answered to a request with the cached token. A refused token is
+  // forgotten. If new tokens are refused too, they are kept for ever longer times, up to ten
+  // minutes: something else is probably wrong, and the servers must not have to issue a token for
+  // each attempt. A token that is only suspected is forgotten too, but at most once in ten minutes.
+  // An accepted token shows that a new one helps, so the next refusal counts as the first again.
+  void ReportToken(KroYnManagerTokenVerdict verdict);
 
   void Signout();
   void TemporarySignout();
@@ -113,6 +115,7 @@ class UserContext {
   Retry signin_retry_{std::chrono::minutes(1)};
   platform::Deadline next_drop_;        // when a refused token may be dropped again
   std::chrono::minutes drop_pause_{0};  // between the next drop and the one after it
+  platform::Deadline next_suspicion_;   // when a suspected token may be dropped again
   UserData data_;
 };
 
