@@ -33,8 +33,9 @@ class ParserManager {
   // Loads the parser for `path` and `request`, calls `work` with it, and unloads it if nobody else
   // uses it. If both `work` and the unloading fail, the result is that of `work`.
   //
-  // While other callers use a different parser, or one that can't be shared, this waits if `wait`
-  // is true, and otherwise returns kBusy.
+  // While a different parser, or one that can't be shared, is in use for a file in the other
+  // storage, this waits if `wait` is true, and otherwise returns kBusy. It always waits for a
+  // caller who uses a file in the same storage.
   int32_t Use(const std::string& path, const Metadata& request, bool wait, const Work& work);
 
   // Tries again to unload a parser whose unloading has failed. Returns kBusy if it is in use.

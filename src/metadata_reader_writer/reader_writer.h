@@ -17,8 +17,9 @@
 
 namespace kroMetadataReaderWriter {
 
-// A flag for readMetadata, writeMetadata and extractThumbnail. If it is set, they don't wait for a
-// parser, but return kBusy.
+// A flag for readMetadata, writeMetadata and extractThumbnail. If it is set, they return kBusy
+// instead of waiting for a parser that is in use for a file in the other storage. They always wait
+// for a caller who uses a file in the same storage.
 constexpr uint32_t kNoWait = 1;
 
 // Starts the reader/writer. A second call does nothing.

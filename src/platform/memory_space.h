@@ -24,7 +24,8 @@ class MemorySpace {
   // Ends the space and everything that is allocated in it. Its owner may use the large block again.
   void Destroy();
 
-  // Returns null if no free piece is large enough. Even memory of size 0 has an address of its own.
+  // Returns null if no free piece is large enough. In a nearly full space, it may also overlook a
+  // piece that is only just large enough. Even memory of size 0 has an address of its own.
   void* Allocate(size_t size);
   // Allocates memory whose address is a multiple of `alignment`, a power of two.
   void* AllocateAligned(size_t alignment, size_t size);

@@ -34,7 +34,7 @@ constexpr auto kIsPartOfNumber = [](char c) {
 };
 
 // Reads a number without fraction and exponent. Returns an integer if it has a minus sign,
-// otherwise an unsigned integer. Returns null if the number doesn't fit.
+// otherwise an unsigned integer. Returns null if the number doesn't fit, and for -2^63.
 Value WholeNumber(std::string_view text) {
   const bool negative = text.starts_with('-');
   if (negative) text.remove_prefix(1);

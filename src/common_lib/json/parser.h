@@ -1,8 +1,9 @@
 // Turns a JSON text into a tree of values (value.h).
 //
 // The parser accepts every valid text in which arrays and objects are nested at most 256 levels
-// deep and whose numbers fit a double. It also accepts numbers that aren't quite valid, such as
-// "007" and "1.2.3". It stops after the first complete value and ignores the rest of the text.
+// deep, numbers fit a double, and surrogates such as "\ud83d" come in pairs. It also accepts
+// numbers that aren't quite valid, such as "007" and "1.2.3". It stops after the first complete
+// value and ignores the rest of the text.
 //
 // The functions replace what `value` held before, and make it the root of a tree. They return 0,
 // kSyntaxError, kOutOfMemory or kNotInitialized. If the text ends too early or contains an error,

@@ -68,7 +68,7 @@ class Document {
 
   // Returns a zHroNodeType, or -1 if `node` refers to no node.
   int32_t getNodeType(NodeId node) const;
-  // Returns the name of an element, or the text of any other node that has one.
+  // Returns the name of an element, or the text of any other node that has one, except a reference.
   String getNodeName(NodeId node) const;
   // Returns the text of a text node.
   String getText(NodeId node) const;

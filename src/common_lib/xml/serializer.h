@@ -11,8 +11,9 @@ namespace zHUtils {
 // The line with which an XML text begins, if the caller of zHToXML wants it.
 inline constexpr std::string_view xmlDeclStr = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n";
 
-// Appends the root element with everything in it to `text`. It is followed by a zero byte that
-// isn't counted in the size of `text`. No line breaks or indentation are added.
+// Appends the root element with everything in it to `text`, and in a writable document also the
+// nodes after it. A zero byte follows that isn't counted in the size of `text`. No line breaks or
+// indentation are added.
 //
 // Texts and attribute values are written as they are. If they may contain "<" or "&", the caller
 // has to replace these with "&lt;" and "&amp;" before putting the texts into the document.

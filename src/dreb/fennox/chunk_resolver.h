@@ -17,11 +17,11 @@ namespace oru {
 
 class OruFennoxChunkResolver {
  public:
-  // Loads the table from a package, and drops any older one. Returns kNotSupported if there is no
-  // table at `offset`. After a failure nothing is loaded.
+  // Loads the table from a package, and drops any older one. Returns kFennoxBadTable or
+  // kFennoxBadScenario if the table's numbers are impossible, and kNotSupported if only its mark
+  // "fnox" is missing. After a failure nothing is loaded.
   int32_t Load(OruReader& package, uint64_t offset, uint64_t size);
-  // Loads the table from memory, and drops any older one. Returns kNotSupported if `table` isn't a
-  // chunk table. After a failure nothing is loaded.
+  // Loads the table from memory, in the same way.
   int32_t initialize(std::span<const uint8_t> table);
 
   uint32_t getChunkCount() const { return chunks_.size(); }

@@ -18,8 +18,8 @@ constexpr size_t KRO_HTTP_CREDENTIAL_SIZE = 256;
 // `realm`. It writes them to `username` and `password`, and returns a negative number if it has
 // none. If it sets `*save`, kroHttpAuthCacheExport includes them.
 //
-// `need_entity` is always 0. `entity_body` and `entity_size` may be set to the request's body,
-// which a Digest answer of the kind "auth-int" signs.
+// `need_entity` is always 0. `entity_body` and `entity_size` may be set, but have no effect: a
+// challenge that asks for "auth-int" is answered with "auth".
 using KroHttpAuthInfoCallback = int32_t (*)(int32_t request_id, KroHttpAuthType type,
                                             const char* realm, char* username, char* password,
                                             int32_t need_entity, uint8_t** entity_body,

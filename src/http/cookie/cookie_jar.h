@@ -63,7 +63,7 @@ class CookieJar {
   void Dump() const;
 
   // Writes the cookies whose expiry date is still to come, as many as `buffer` has room for, in the
-  // format of cookie_export.cc. Sets `size` to the number of bytes. If the buffer is empty, only
+  // format of cookie_export.cc. Sets `size` to the number of bytes. If `buffer` is null, only
   // `size` is set.
   int32_t Export(std::span<uint8_t> buffer, size_t& size) const;
 

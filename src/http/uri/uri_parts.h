@@ -47,7 +47,8 @@ std::string_view _kroHttpConvertUriToHostname(std::string_view text);
 // Returns 0 for "http", 1 for "https", whatever the case, and kUnknownScheme for anything else.
 int32_t _kroHttpParseScheme(std::string_view scheme);
 
-// Returns 80 for "http", 443 for "https", and 0 for a scheme that the library doesn't know.
+// Returns 443 for a scheme that begins with "https", 80 for one that begins with "http" or "ttp",
+// and 0 for any other.
 uint16_t DefaultPort(std::string_view scheme);
 
 }  // namespace http

@@ -84,8 +84,8 @@ class Context {
 };
 
 // Held during a whole start or stop, and taken before the client's lock. The last stop releases the
-// client's lock while it waits for the thread. The DHCP port is in use until the thread has ended,
-// so no start may come in between.
+// client's lock while it waits for the thread. No start may come in between, so that two clients
+// never run at the same time.
 constinit base::Mutex start_stop_lock;
 
 // Exists from the first start to the last stop.

@@ -15,8 +15,9 @@ namespace net {
 extern std::atomic<bool> g_libnet_is_ok;
 
 // Guards resolvers, the DNS cache, the DNS servers, event callbacks, random numbers and the table
-// of pools. Sockets and epoll sets don't need it. A thread that has to wait releases it for that
-// time (base::Unlock).
+// of pools. Sockets don't need it. A wait in an epoll set takes it only for a moment, when a
+// resolver in the set has an event. A thread that has to wait releases it for that time
+// (base::Unlock).
 extern base::RecursiveMutex library_lock;
 
 // Stores the error number of a failed `result` for the calling thread (kroNetErrnoLoc), and returns

@@ -53,7 +53,7 @@ enum InterfaceType : int32_t {
 // emulation that doesn't exist here. They are always 0, and so are the rates at the end.
 struct InterfaceRecord {
   char name[16];
-  char lower_name[16];  // the interface that a point-to-point link runs over
+  char lower_name[16];  // the interface that a point-to-point link runs over: always empty
   int32_t index;
   uint32_t reserved0;
   InterfaceAddress addresses[2];

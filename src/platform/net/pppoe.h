@@ -54,8 +54,9 @@ struct PppoeStatus {
 // no longer than the thread that has called this function.
 //
 // Returns -kBusy if there is a connection already, even one that has ended by itself: StopPppoe
-// must be called first. Returns -kNoEntry if the host has no pppd, -kNotSupported if its kernel has
-// no PPP, and -kNotPermitted if the network doesn't belong to the process (network_interface.h).
+// must be called first. Returns -kNoEntry if the host has no pppd, and -kNotPermitted if the
+// network doesn't belong to the process (network_interface.h). If the host's kernel has no PPP,
+// returns -kNotSupported if pppd says so; otherwise the connection ends at once (kEnded).
 int32_t StartPppoe(const PppoeSettings& settings);
 // Reads the state of the connection. Returns -kNotConfigured before StartPppoe and after StopPppoe.
 int32_t GetPppoeStatus(PppoeStatus* status);

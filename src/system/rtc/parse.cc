@@ -127,8 +127,9 @@ ZonedDate ReadAsctime(Reader& reader, uint16_t month) {
   return {date, 0};
 }
 
-// Reads a date like "06 Nov 1994 08:49:37 GMT" or "06-Nov-94 08:49:37 GMT". The seconds and the
-// time zone may be missing.
+// Reads a date like "06 Nov 1994 08:49:37 GMT" or "06-Nov-94 08:49:37 GMT". The time zone may be
+// missing. If the seconds are missing, a space must follow the minutes, and a time zone after it is
+// ignored.
 ZonedDate ReadMailDate(Reader& reader) {
   KroRtcDateTime date{};
   date.day = reader.Read2();

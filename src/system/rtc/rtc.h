@@ -128,6 +128,7 @@ int32_t kroRtcFormatRFC2822LocalTime(char* text, const KroRtcTick* utc);
 int32_t kroRtcFormatRFC3339(char* text, const KroRtcTick* utc, int32_t offset);
 // Writes a date as kroRtcFormatRFC3339 does, in local time. `text` must have room for 32 bytes.
 int32_t kroRtcFormatRFC3339LocalTime(char* text, const KroRtcTick* utc);
-// Reads a date in any of the forms that HTTP and mail use, or in that of RFC 3339.
+// Reads a date in any of the forms that HTTP uses, in that of RFC 3339, or in that of mail if it
+// begins with the weekday.
 int32_t kroRtcParseDateTime(KroRtcTick* utc, const char* text);
 int32_t kroRtcParseRFC3339(KroRtcTick* utc, const char* text);

@@ -1,10 +1,10 @@
 // The update service's functions for update tasks (update/task.h). Nothing in this process calls
 // them, because only the main system installs updates.
 //
-// There is a task for each system update that the transfer engine held when the service was
-// started, and for each that was made with these functions. What upsrv.h says about threads and
-// results applies here too. In addition, a function returns kNoSuchTask for an unknown task id, and
-// kNotInitialized if the service was started without the transfer engine.
+// There is a task for each unfinished system update from the network that the transfer engine held
+// when the service was started, and for each that was made with these functions. What upsrv.h says
+// about threads and results applies here too. In addition, a function returns kNoSuchTask for an
+// unknown task id, and kNotInitialized if the service was started without the transfer engine.
 #pragma once
 
 #include <cstdint>

@@ -74,7 +74,7 @@ constexpr int32_t kNotSupported = base::ErrorCode(0x80182615);
 
 constexpr int32_t KRO_GAME_UPDATE_ERROR_NOT_INITIALIZED = base::ErrorCode(0x80412801);
 constexpr int32_t KRO_GAME_UPDATE_ERROR_ARGUMENT = base::ErrorCode(0x80412803);
-// The server's answer has an unexpected status, or is too long.
+// The server's answer has an unexpected status, is too long, or breaks off.
 constexpr int32_t KRO_GAME_UPDATE_ERROR_RESPONSE = base::ErrorCode(0x80412808);
 // The version file has an element in the wrong place.
 constexpr int32_t KRO_GAME_UPDATE_ERROR_MISPLACED = base::ErrorCode(0x80412809);

@@ -19,8 +19,8 @@ class TaskManager {
   // the setting IduMode is 1.
   static constexpr bool IsIduMode() { return false; }
 
-  // Creates an update task for each system update that the transfer engine holds, and starts the
-  // worker. Skips tasks that can't be read.
+  // Creates an update task for each system update in the transfer engine that comes from the
+  // network and still has something to do, and starts the worker. Skips tasks that can't be read.
   int32_t Initialize();
   void Finalize() { queue_.Shutdown(); }
 

@@ -60,8 +60,9 @@ class LocalFile final : public File {
   int32_t Open(const OpenArg* arg) override;
   int32_t Close() override;
   bool IsOpened() const override;
-  // Returns whether the next Read would find the end of the file. Also returns true if an
-  // asynchronous operation has begun and WaitAsync hasn't been called for it yet.
+  // Returns whether the position is exactly at the end of the file, and not beyond it. Also returns
+  // true if the file isn't open, or if an asynchronous operation has begun and WaitAsync hasn't
+  // been called for it yet.
   bool IsEof() override;
   int32_t Read(void* buffer, uint32_t size) override;
   int32_t Write(const void* data, uint32_t size) override;

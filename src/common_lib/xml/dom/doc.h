@@ -78,7 +78,7 @@ class zHroDoc : public zhro::CoreObject {
   bool HasChildNodes(zHroNode node) const;
   // Returns a zHroNodeType.
   int32_t GetNodeType(zHroNode node) const;
-  // Returns the name of an element, or the text of any other node that has one.
+  // Returns the name of an element, or the text of any other node that has one, except a reference.
   const char* GetNodeName(zHroNode node) const;
   // Returns the text of a text node.
   const char* GetText(zHroNode node) const;

@@ -34,11 +34,11 @@ enum zHroEntityType : int32_t {
 
 namespace zhro {
 
-// A flag of the type byte: the element has children.
+// A flag of the type byte in a compact document: the element has children.
 constexpr uint8_t kHasChildren = 0x10;
-// A flag of the type byte: the node has a next sibling.
+// A flag of the type byte in a compact document: the node has a next sibling.
 constexpr uint8_t kHasSibling = 0x20;
-// A flag of the type byte: the element has attributes.
+// A flag of the type byte in a compact document: the element has attributes.
 constexpr uint8_t kHasAttributes = 0x40;
 
 // A flag of the type byte of a reference: it is a kNamedEntity.

@@ -17,8 +17,8 @@ int32_t _kroHttpReferRedirectCache(Request& request);
 // Decides whether a response is a redirect that the request follows. Called once for each response,
 // except for interim ones and for challenges that are answered.
 //
-// Returns 1 if the request follows it. Returns 0 if the caller gets this response, which is always
-// the case if the request can't be repeated (CanRepeatAs).
+// Returns 1 if the request follows it. Returns 0 if the caller gets this response, for example
+// because the request can't be repeated (CanRepeatAs).
 int32_t _kroHttpNeedRetryTransWithRedirectConn(Request& request);
 
 // Moves the request to the place that _kroHttpNeedRetryTransWithRedirectConn has found, and returns

@@ -64,8 +64,8 @@ struct Reply {
 Reply ReadReply(std::span<const uint8_t> message, const Question& question, Transport transport);
 
 // Returns for how many seconds a reply is valid: the shortest time to live of all its records.
-// Returns 0 if one of the records can't be read, or if there is an options record, which has flags
-// in that place.
+// Returns 0 if one of the records can't be read. An options record has flags in place of a time to
+// live. They are normally 0, and then so is the result.
 uint32_t Lifetime(std::span<const uint8_t> message);
 
 // Changes a reply that has been read before so that it answers another query: it gets the id of

@@ -63,7 +63,7 @@ void kroYnMemoryHeapGetAllocator(KroYnMemoryHeap* heap, KroYnAllocator* allocato
 void kroYnMemoryHeapGetAllocatorEx(KroYnMemoryHeap* heap, int32_t no_memory_error,
                                    KroYnAllocatorEx* allocator);
 
-// Starts the library: the first call creates the global heap, of 512 KiB.
+// Starts the library: the first call creates the global heap, of 1 MiB.
 int32_t kroYnArchInit();
 // Undoes one kroYnArchInit. The last call destroys the global heap.
 void kroYnArchTerm();
