@@ -55,7 +55,12 @@ void ReadOption(Option option, base::ByteReader value, Message& message) {
       if (size >= 4) message.settings.router = ReadAddress(value);
       break;
     case Option::kDnsServers:
-      if (size >= 4) message.settings.dns_servers = {ReadAddress(value), ReadAddress(value)};
+      if (size < 4) break;
+      message.settings.dns_servers = {};
+      // Some routers send 0.0.0.0 in place of a server that they don't have.
+      for (KroNetInAddr& server : message.settings.dns_servers) {
+        while (server == 0 && value.left() >= 4) server = ReadAddress(value);
+      }
       break;
     case Option::kRequestedAddress:
       if (size == 4) message.requested_address = ReadAddress(value);

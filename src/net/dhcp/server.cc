@@ -38,7 +38,9 @@ bool Server::OpenSocket() {
   socket_ = Socket(kroNetSocket(kServerName, KRO_NET_AF_INET, kDatagram, 0));
   const int32_t id = socket_.get();
   const KroNetSockaddrIn port = {.port = kroNetHtons(kServerPort)};
-  return socket_ && SetOption(id, kSocketLevel, kBroadcast, 1) == 0 &&
+  // The host may have DHCP servers for interfaces of its own, which use the same port.
+  return socket_ && SetOption(id, kSocketLevel, kReuseAddress, 1) == 0 &&
+         SetOption(id, kSocketLevel, kBroadcast, 1) == 0 &&
          SetOption(id, kInternetLevel, kReportInterface, 1) == 0 &&
          SetOption(id, kInternetLevel, kOutgoingInterface, interface_.kernel_index) == 0 &&
          kroNetBind(id, &port, sizeof port) == 0;

@@ -29,6 +29,9 @@ constexpr auto kSlowDiscoverTime = 20s;
 constexpr int kMostRequests = 4;
 constexpr auto kArpCheckTime = 500ms;
 constexpr auto kRestartPause = 1s;
+// How long the client waits for an offer of another server. Some servers take 3 seconds, because
+// they first check whether another host has the address.
+constexpr auto kOtherOfferTime = 4s;
 // The unit waits this long after a RELEASE, so that the message leaves before the address is
 // removed.
 constexpr int32_t kReleaseMicroseconds = 500'000;
@@ -202,6 +205,13 @@ void Unit::TakeOffer(const Message& offer) {
     return;
   }
   if (!offer.server_id || !IsHostAddress(address)) return;
+  if (offer.server_id == silent_server_) {
+    return state_timer_.dhcp_timeout(kOtherOfferTime, [this] {
+      silent_server_.reset();
+      dhcp_init();
+    });
+  }
+  silent_server_.reset();  // the server of this offer may be no better, so both get their turn
   offer_ = {.address = address, .server_id = *offer.server_id, .settings = offer.settings};
   quick_discovers_left_ = 0;
   state_ = KRO_NET_DHCP_STATE_REQUESTING;
@@ -209,7 +219,10 @@ void Unit::TakeOffer(const Message& offer) {
 }
 
 void Unit::dhcp_retransmit(int sent) {
-  if (sent == kMostRequests) return dhcp_init();
+  if (sent == kMostRequests) {
+    silent_server_ = offer_.server_id;
+    return dhcp_init();
+  }
   sender_.SendRequest(offer_);
   state_timer_.dhcp_timeout(Around(4s * (1 << sent), 1s),
                             [this, sent] { dhcp_retransmit(sent + 1); });

@@ -11,6 +11,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <optional>
 
 #include "net/dhcp/autoip.h"
 #include "net/dhcp/client_sender.h"
@@ -75,7 +76,9 @@ class Unit {
   void dhcp_clear();
   // Asks all servers for an offer, and asks again later through dhcp_init.
   void dhcp_discover();
-  // Accepts an offer, if its address is usable.
+  // Accepts an offer, if its address is usable. If the client has just sent this server four
+  // REQUESTs without an answer, the offer is ignored, and other servers have four seconds to make
+  // one.
   void TakeOffer(const Message& offer);
   // Sends the request for the offered address, after `sent` earlier ones: dhcp_retransmit(0) sends
   // the first one. After four without an answer it looks for a server anew.
@@ -113,6 +116,7 @@ class Unit {
   KroNetDhcpState state_ = KRO_NET_DHCP_STATE_INIT;
   int quick_discovers_left_;
   std::chrono::seconds restart_pause_ = {};
+  std::optional<KroNetInAddr> silent_server_;  // has made an offer, but answered no REQUEST
   Lease offer_;  // kept during the lease, because only its server can refuse a renewal
   Lease lease_;
   Timer state_timer_;  // the next DISCOVER, the next REQUEST, or the end of the lease

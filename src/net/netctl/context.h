@@ -75,6 +75,9 @@ class KroNetCtlContext final : public StateMachine {
 
   int32_t lost_link_error = 0;     // how the link was lost, while it is being restored, or 0
   bool method_is_running = false;  // whether DHCP, PPPoE or a static address is in place
+  // How many of the networks that AOSS finds are passed over, because they couldn't be joined. When
+  // one has been joined, the next connection begins with the first one again.
+  int aoss_networks_to_skip = 0;
 
  private:
   Transition RunState(int32_t state) override;

@@ -76,6 +76,15 @@ KroNetEtherAddr _kro_net_ctl_get_ether_addr(int32_t interface) {
   return std::bit_cast<KroNetEtherAddr>(record.hardware_address);
 }
 
+// An earlier process may have used the cable, and left its address there. If the cable has been
+// unplugged since, packets for the same network would still go out on it. Addresses of wlan0 are
+// never removed like this, because the host may use that interface itself.
+void RemoveAddressWithoutCable() {
+  KroNetIfRecord record = {};
+  kroNetGetIfList(KRO_NET_IF_ETH0, &record, 1);
+  if (!platform::HasLink(record)) kroNetConfigDelIfaddr(KRO_NET_IF_ETH0);
+}
+
 }  // namespace
 
 int32_t _kro_net_ctl_connect(KroNetCtlContext& context) {
@@ -84,6 +93,7 @@ int32_t _kro_net_ctl_connect(KroNetCtlContext& context) {
   const bool wifi = before.conf.device == KRO_NET_CTL_DEVICE_WIFI;
   const int32_t interface = wifi ? KRO_NET_IF_WLAN0 : KRO_NET_IF_ETH0;
   if (before.interface == kNoInterface) {
+    if (wifi) RemoveAddressWithoutCable();
     context.Update([&](Connection& connection) { connection.interface = interface; });
     if (const int32_t result = context.interfaces().BringUp(interface)) return result;
   }

@@ -22,14 +22,15 @@ constexpr int kJoinAttempts = 4;
 constexpr int32_t kNetworkNotFound = base::ErrorCode(platform::kNetworkNotFound);
 constexpr int32_t kWrongKey = base::ErrorCode(platform::kWrongKey);
 
-// Finds the first access point of a scan that an AOSS entry names. If several entries name it, the
-// one with the best security is used.
-int32_t _kro_net_ctl_get_aoss_ap(ScanResults results, KroNetCtlConnectConf* conf) {
+// Finds the first access point of a scan that an AOSS entry names, after passing over `skip` such
+// access points. If several entries name it, the one with the best security is used.
+int32_t _kro_net_ctl_get_aoss_ap(ScanResults results, int skip, KroNetCtlConnectConf* conf) {
   while (const auto found = results.Next()) {
     if (found->network.kind != WifiDescription::kAccessPoint) continue;
     for (size_t i = std::size(conf->aoss); i-- > 0;) {
       const WifiName name = WifiName::Of(base::FieldText(conf->aoss[i].ssid));
       if (name.size == 0 || name.text() != found->network.name.text()) continue;
+      if (skip-- > 0) break;
       base::CopyTerminated(conf->ssid, name.text());
       conf->security = kAossSecurity[i];
       base::CopyTerminated(conf->key, base::FieldText(conf->aoss[i].key));
@@ -86,13 +87,16 @@ int32_t _kro_net_ctl_scan(KroNetCtlContext& context, bool for_all) {
 
 int32_t ChooseAossAccessPoint(KroNetCtlContext& context) {
   KroNetCtlConnectConf conf = context.connection().conf;
-  const auto choose = [&](ScanResults results) { return _kro_net_ctl_get_aoss_ap(results, &conf); };
+  const auto choose = [&](ScanResults results) {
+    return _kro_net_ctl_get_aoss_ap(results, context.aoss_networks_to_skip, &conf);
+  };
   for (int scan = 0; scan < kAossScans; ++scan) {
     if (const int32_t result = _kro_net_ctl_scan(context, /*for_all=*/true)) return result;
     if (context.scanner.Read(ScanKind::kAll, choose) == 0) {
       context.Update([&](Connection& connection) { connection.conf = conf; });
       return 0;
     }
+    context.aoss_networks_to_skip = 0;  // the next scan begins with the first one again
   }
   return KRO_NET_CTL_ERROR_NO_AOSS_ACCESS_POINT;
 }
@@ -116,7 +120,13 @@ int32_t JoinAccessPoint(KroNetCtlContext& context) {
     if (result != kNetworkNotFound) break;
     if (context.Take(kStopRequest)) return KRO_NET_CTL_ERROR_INTERRUPTED;
   }
-  if (result != 0) return result;
+  if (result != 0) {
+    // A network whose link is lost may be back for the next connection.
+    const bool link_lost = context.lost_link_error != 0;
+    if (UsesAoss(conf) && !link_lost) ++context.aoss_networks_to_skip;
+    return result;
+  }
+  context.aoss_networks_to_skip = 0;
   context.Update([&](Connection& connection) { connection.access_point = joined; });
   return 0;
 }

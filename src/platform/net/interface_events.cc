@@ -7,6 +7,7 @@
 #include <sys/socket.h>
 
 #include <array>
+#include <cstring>
 #include <new>
 #include <optional>
 #include <utility>
@@ -204,7 +205,11 @@ bool InterfaceMonitor::Update() {
     if (!interfaces_.contains(index)) PostLocked(kAllInterfaces, kInterfaceGone, 0);
   }
   for (const auto& [index, interface] : interfaces_) {
-    if (!before.contains(index)) PostLocked(kAllInterfaces, kInterfaceAppeared, 0);
+    // Services know interfaces by their names, so a new name means a new interface.
+    const auto earlier = before.find(index);
+    if (earlier == before.end() || strcmp(earlier->second.name, interface.name) != 0) {
+      PostLocked(kAllInterfaces, kInterfaceAppeared, 0);
+    }
     // An interface that is brought down causes an event even if it had no link: its receiver may be
     // waiting for a cable, and would now wait in vain.
     const bool set_down = interface.type == kEthernet && before.contains(index) &&

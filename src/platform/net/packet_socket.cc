@@ -77,14 +77,18 @@ constexpr sock_filter kNothing[] = {BPF_STMT(BPF_RET | BPF_K, 0)};
 
 // Opens an ordinary UDP socket beside the one for packets. It sends what isn't broadcast, and it
 // occupies the port: otherwise Linux would report to every server that the port is unreachable. It
-// receives nothing, since the other socket receives everything.
+// receives nothing, since the other socket receives everything. It shares the port with the DHCP
+// clients that the host may have for interfaces of its own. Linux gives a datagram to only one of
+// them, so SendDhcp binds the socket to the interface that it sends through.
 base::Descriptor OpenOrdinarySocket() {
   base::Descriptor ordinary(socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+  const int share = 1;
   sockaddr_in address = {};
   address.sin_family = AF_INET;
   address.sin_port = htons(kClientPort);
   const bool ready =
       ordinary && Filter(ordinary.get(), kNothing) &&
+      setsockopt(ordinary.get(), SOL_SOCKET, SO_REUSEADDR, &share, sizeof share) == 0 &&
       bind(ordinary.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
   return ready ? std::move(ordinary) : base::Descriptor();
 }
@@ -124,29 +128,14 @@ std::vector<uint8_t> BroadcastDatagram(std::span<const uint8_t> message) {
   return packet;
 }
 
-int32_t SendOrdinary(int descriptor, int32_t interface_index, uint32_t to,
-                     std::span<const uint8_t> message) {
+int32_t SendOrdinary(int descriptor, uint32_t to, std::span<const uint8_t> message) {
   sockaddr_in address = {};
   address.sin_family = AF_INET;
   address.sin_port = htons(kServerPort);
   address.sin_addr.s_addr = to;
-  iovec part = {const_cast<uint8_t*>(message.data()), message.size()};
-  alignas(cmsghdr) std::array<char, CMSG_SPACE(sizeof(in_pktinfo))> control = {};
-  msghdr header = {};
-  header.msg_name = &address;
-  header.msg_namelen = sizeof address;
-  header.msg_iov = &part;
-  header.msg_iovlen = 1;
-  header.msg_control = control.data();
-  header.msg_controllen = control.size();
-  cmsghdr* const option = CMSG_FIRSTHDR(&header);
-  option->cmsg_level = IPPROTO_IP;
-  option->cmsg_type = IP_PKTINFO;
-  option->cmsg_len = CMSG_LEN(sizeof(in_pktinfo));
-  in_pktinfo from = {};
-  from.ipi_ifindex = interface_index;
-  memcpy(CMSG_DATA(option), &from, sizeof from);
-  return static_cast<int32_t>(ResultOf(int64_t{sendmsg(descriptor, &header, MSG_NOSIGNAL)}));
+  return static_cast<int32_t>(
+      ResultOf(int64_t{sendto(descriptor, message.data(), message.size(), MSG_NOSIGNAL,
+                              reinterpret_cast<const sockaddr*>(&address), sizeof address)}));
 }
 
 // Returns the contents of the UDP datagram in an IP packet.
@@ -178,15 +167,18 @@ int32_t OpenDhcpClientSocket(const char* name) {
 
 int32_t SendDhcp(int32_t socket, int32_t interface_index, uint32_t to,
                  std::span<const uint8_t> message) {
-  if (to == INADDR_BROADCAST) {
-    const int32_t result = Broadcast(socket, ETH_P_IP, interface_index, BroadcastDatagram(message));
-    return result < 0 ? result : static_cast<int32_t>(message.size());
-  }
   SocketTable& table = SocketTable::Get();
   base::Lock hold(table.lock);
   const Socket* const known = table.Find(socket);
   if (known == nullptr) return -kBadDescriptor;
-  return SendOrdinary(known->ordinary_socket.get(), interface_index, to, message);
+  const int ordinary = known->ordinary_socket.get();
+  if (setsockopt(ordinary, SOL_SOCKET, SO_BINDTOIFINDEX, &interface_index,
+                 sizeof interface_index) != 0) {
+    return ResultOf(-1);
+  }
+  if (to != INADDR_BROADCAST) return SendOrdinary(ordinary, to, message);
+  const int32_t result = Broadcast(socket, ETH_P_IP, interface_index, BroadcastDatagram(message));
+  return result < 0 ? result : static_cast<int32_t>(message.size());
 }
 
 int32_t OpenArpSocket(const char* name) {

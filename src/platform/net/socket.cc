@@ -137,17 +137,6 @@ const HostOption* FindHostOption(int32_t level, int32_t option) {
 // Options of kSocketLevel that are accepted, but have no effect.
 constexpr int32_t kOptionsWithoutEffect[] = {0x10000, 0x100000, 0x8000000};
 
-// Linux has one option for multicast datagrams and another for all others.
-int32_t SetOutgoingInterface(int32_t socket, int32_t index) {
-  ip_mreqn multicast = {};
-  multicast.imr_ifindex = index;
-  const int32_t result =
-      ResultOf(setsockopt(socket, IPPROTO_IP, IP_MULTICAST_IF, &multicast, sizeof multicast));
-  if (result < 0) return result;
-  const uint32_t unicast = htonl(static_cast<uint32_t>(index));
-  return ResultOf(setsockopt(socket, IPPROTO_IP, IP_UNICAST_IF, &unicast, sizeof unicast));
-}
-
 // Returns where the table keeps an option, or null if it doesn't keep this one.
 int32_t* StoredOption(Socket* socket, int32_t option) {
   switch (option) {
@@ -316,7 +305,7 @@ int32_t SetSocketOption(int32_t socket, int32_t level, int32_t option, const voi
   if (size != sizeof number) return -kInvalid;
   memcpy(&number, value, sizeof number);
   if (level == kInternetLevel && option == kOutgoingInterface) {
-    return SetOutgoingInterface(socket, number);
+    return ResultOf(setsockopt(socket, SOL_SOCKET, SO_BINDTOIFINDEX, &number, sizeof number));
   }
   if (level != kSocketLevel) return -kNoProtocolOption;
 

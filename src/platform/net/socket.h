@@ -115,7 +115,8 @@ enum SocketOption : int32_t {
   kTrafficPolicy = 0x1201,    // is stored, but has no effect; -1 at first
   kTrafficPriority = 0x1203,  // is stored, but has no effect; 0 at first
   // kInternetLevel
-  kOutgoingInterface = 9,  // write only: the index of the interface that all datagrams leave on
+  // Write only: the index of the only interface that datagrams leave on and come in on.
+  kOutgoingInterface = 9,
   kMulticastLifetime = 10,
   kReportInterface = 20,
   // kTcpLevel

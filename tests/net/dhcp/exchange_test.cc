@@ -132,6 +132,24 @@ TEST_F(ExchangeTest, FourUnansweredRequestsLeadBackToTheSearch) {
   EXPECT_EQ(AutoipInfo().state, KRO_NET_DHCP_AUTOIP_PROBING);
 }
 
+TEST_F(ExchangeTest, ASilentServerIsAskedAgainOnlyIfThereIsNoOther) {
+  for (const std::string& next_server : {kOtherServer, kServer}) {
+    BeginRequesting();
+    while (last_.what == "REQUEST") last_ = wire_.Next(35s, 250ms);
+    wire_.Send(Reply(kOffer + kServer));
+    if (next_server == kServer) Expect("DISCOVER", 5s);
+    wire_.Send(Reply(kOffer + next_server));
+    Expect("REQUEST");
+    EXPECT_THAT(last_.options(), HasSubstr(next_server));
+    wire_.Send(Reply(kNak + next_server));
+    Expect("DISCOVER");
+    wire_.Send(Reply(kOffer + kServer));
+    Expect("REQUEST");
+    EXPECT_THAT(last_.options(), HasSubstr(kServer)) << "it is passed over only once";
+    Stop();
+  }
+}
+
 TEST_F(ExchangeTest, AnAckAtTheLastMomentHolds) {
   // The client waits 31 to 33 seconds after its fourth REQUEST. The seed makes that time the same
   // in each round. The ACK comes a little later in each round, so the last ACK that is accepted
@@ -303,6 +321,7 @@ TEST_F(ExchangeTest, TheAckCountsBeforeTheOffer) {
        "10.7.0.5/16", "10.7.0.2", "2.2.2.2 3.3.3.3"},
       {"10.7.0.5", kSubnet + "06080101010103030303", "", "10.7.0.5/24", "10.7.0.1",
        "1.1.1.1 3.3.3.3"},
+      {"10.7.0.5", kSubnet, "06080000000003030303", "10.7.0.5/24", "10.7.0.1", "3.3.3.3 0.0.0.0"},
   };
   for (const auto& [address, offered, acknowledged, with_netmask, router, dns] : kCases) {
     address_ = address;

@@ -110,8 +110,12 @@ TEST_F(ConnectionTest, WithAStaticAddress) {
                    {"EthernetPrimaryDns", "10.7.0.2"},
                    {"EthernetSecondaryDns", "10.7.0.3"}});
   lab::Run("ip link set eth0 mtu 1300");
+  lab::Run(
+      "ip -n world link set ap0 down; ip link set wlan0 up; ip address add 10.6.0.9/24 dev wlan0");
   Init(settings);
   ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
+  EXPECT_EQ(AddressesOf("wlan0"), "10.6.0.9/24") << "set by the host";
+  lab::Run("ip -n world link set ap0 up; ip address flush dev wlan0");
   EXPECT_THAT(Addresses(),
               ElementsAre("10.7.0.7", "255.255.255.0", "10.7.0.1", "10.7.0.2", "10.7.0.3"));
   EXPECT_EQ(Number(KRO_NET_CTL_INFO_MTU), 1500);
@@ -121,7 +125,10 @@ TEST_F(ConnectionTest, WithAStaticAddress) {
 
   KroNetCtlConnectConf bare = WifiConf("Cafe", 0, "");
   base::CopyTerminated(bare.secondary_dns, "10.8.0.3");
+  lab::Run(
+      "ip -n world link set srv0 down; ip link set eth0 up; ip address add 10.8.0.9/24 dev eth0");
   ASSERT_TRUE(Connects(kroNetCtlConnectConfHul(&bare)));
+  EXPECT_EQ(AddressesOf("eth0"), "") << "left by an earlier process";
   EXPECT_THAT(Addresses(),
               ElementsAre("10.8.0.7", "255.255.255.0", "0.0.0.0", "0.0.0.0", "0.0.0.0"));
 }
@@ -321,6 +328,27 @@ TEST_F(ConnectionTest, ByAossTakesTheFirstNetworkThatAnEntryNames) {
   ASSERT_EQ(kroNetCtlConnectHul(), 0);
   EXPECT_TRUE(steps_.Follow({kRequested, FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80412197)}));
   EXPECT_FALSE(IsUp("wlan0"));
+
+  std::ofstream(device_.folder() / "access_points")
+      << "02:00:5e:00:00:02 6 -63 wpa \"another key\" Upstairs\n"
+         "02:00:5e:00:00:03 11 -81 wpa2 \"comes later in the scan\" Cafe\n";
+  ASSERT_EQ(kroNetCtlConnectWithRetryHul(), 0);
+  EXPECT_TRUE(steps_.Reach(kObtained)) << "the next network, if the first one can't be joined";
+  EXPECT_EQ(Text(KRO_NET_CTL_INFO_SSID, 33), "Cafe");
+  ASSERT_TRUE(Disconnects());
+
+  for (const char* reason : {"it may be back", "a lost link is no refusal"}) {
+    std::ofstream(device_.folder() / "access_points")
+        << "02:00:5e:00:00:02 6 -63 wpa \"another household\" Upstairs\n"
+           "02:00:5e:00:00:03 11 -81 wpa2 \"comes later in the scan\" Cafe\n";
+    lab::Run("ip -n world link set ap0 up");
+    ASSERT_TRUE(Connects(kroNetCtlConnectHul()));
+    EXPECT_EQ(Text(KRO_NET_CTL_INFO_SSID, 33), "Upstairs") << reason;
+    std::filesystem::remove(device_.folder() / "access_points");
+    lab::Run("ip -n world link set ap0 down");
+    ASSERT_TRUE(steps_.Follow({LinkLostIn(KRO_NET_CTL_STATE_IPOBTAINED),
+                               FailedIn(KRO_NET_CTL_STATE_CONNECTING, 0x80412116)}));
+  }
 }
 
 TEST_F(ConnectionTest, OverPppoe) {

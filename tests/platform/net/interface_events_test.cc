@@ -135,7 +135,9 @@ TEST_F(InterfaceEventsTest, TellOfInterfacesThatComeAndGo) {
   ASSERT_EQ(all_.Watch(kAllInterfaces), 0);
   lab::Run("ip link add eth1 type veth peer name srv1");
   EXPECT_EQ(Next(&all_), kInterfaceAppeared);
-  lab::Run("ip link delete eth1");
+  lab::Run("ip link set eth1 name eth2");
+  EXPECT_EQ(Next(&all_), kInterfaceAppeared) << "under another name";
+  lab::Run("ip link delete eth2");
   EXPECT_EQ(Next(&all_), kInterfaceGone);
   all_.Stop();
   EXPECT_FALSE(all_.watching());

@@ -67,6 +67,12 @@ std::vector<uint8_t> Discover() {
 }
 
 TEST_F(PacketTest, ADhcpClientNeedsNoAddress) {
+  // The host has a DHCP client of its own, for another interface.
+  const int32_t other = OpenSocket("", kInternet, kDatagram, 0);
+  const int32_t on = 1;
+  EXPECT_EQ(SetSocketOption(other, kSocketLevel, kReuseAddress, &on, sizeof on), 0);
+  EXPECT_EQ(Bind(other, {.port = htons(68)}), 0);
+
   const int32_t socket = OpenDhcpClientSocket("client");
   ASSERT_GE(socket, 0);
   uint8_t buffer[2048];
@@ -88,7 +94,12 @@ TEST_F(PacketTest, ADhcpClientNeedsNoAddress) {
             0);
   EXPECT_EQ(SendDhcp(socket, eth0_, inet_addr("10.7.0.1"), Discover()), 300);
   EXPECT_TRUE(Await(socket));
+
+  const SocketAddress others_address = {.port = htons(68), .address = htonl(INADDR_LOOPBACK)};
+  EXPECT_EQ(Send(other, buffer, 0, &others_address), 2048);
+  EXPECT_TRUE(Await(other)) << "the host's client still gets its answers";
   EXPECT_EQ(CloseSocket(socket), 0);
+  EXPECT_EQ(CloseSocket(other), 0);
 }
 
 TEST_F(PacketTest, AnotherProgramCanReadWhatIsSent) {
@@ -183,8 +194,13 @@ TEST_F(PacketTest, DatagramsLeaveOnTheInterfaceOfTheSocket) {
   ASSERT_EQ(AddNeighbor(inet_addr("192.168.52.2"), client), 0);
 
   const int32_t capture = OpenCapture("", "wlan1", 65536);
+  const int32_t other = OpenSocket("", kInternet, kDatagram, 0);
   const int32_t socket = OpenSocket("", kInternet, kDatagram, 0);
   const int32_t on = 1;
+  for (const int32_t each : {other, socket}) {
+    ASSERT_EQ(SetSocketOption(each, kSocketLevel, kReuseAddress, &on, sizeof on), 0);
+  }
+  ASSERT_EQ(Bind(other, {.port = htons(67)}), 0);
   const int32_t wlan1 = GetInterfaceIndex("wlan1");
   ASSERT_EQ(SetSocketOption(socket, kSocketLevel, kBroadcast, &on, sizeof on), 0);
   ASSERT_EQ(SetSocketOption(socket, kInternetLevel, kOutgoingInterface, &wlan1, sizeof wlan1), 0);
@@ -207,6 +223,10 @@ TEST_F(PacketTest, DatagramsLeaveOnTheInterfaceOfTheSocket) {
     const uint8_t source[] = {192, 168, 52, 1};
     EXPECT_EQ(memcmp(&buffer[kSource], source, sizeof source), 0);
   }
+
+  const SocketAddress others_address = {.port = htons(67), .address = htonl(INADDR_LOOPBACK)};
+  EXPECT_EQ(Send(other, client, 0, &others_address), 6);
+  EXPECT_TRUE(Await(other)) << "a server of the host still gets what is sent to it";
 }
 
 TEST_F(PacketTest, AMissingInterfaceHasNoPackets) {

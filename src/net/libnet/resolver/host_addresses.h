@@ -16,11 +16,12 @@ namespace net {
 
 // What an attempt has shown about the server at an address, from good to bad. If a server doesn't
 // accept connections, that says little: it may only be restarting. Trying it again costs a few
-// seconds at most, because the next address follows. A failed handshake costs a whole HTTP request.
+// seconds at most, because the next address follows. A handshake that hangs costs up to 45 seconds,
+// and even more at the last address.
 enum class Rating {
   kPreferred,    // it should also get the next requests, because they belong together
   kUseful,       // nothing speaks against it
-  kDoubtful,     // no connection was possible, or the server failed for another host
+  kDoubtful,     // no connection was possible, it refused a user, or it failed for another host
   kUseless,      // it didn't give a sensible answer
   kNoHandshake,  // the TLS handshake failed
 };
@@ -47,8 +48,11 @@ class HostAddresses {
   KroNetInAddr current() const { return all_[current_]; }
   ServerId current_server() const { return {current(), host_}; }
   bool current_is_last() const { return current_ + 1 >= count_; }
-  // Called only if the current address isn't the last.
-  void GoToNext() { ++current_; }
+  // Called only if the current address has failed and isn't the last.
+  void GoToNext() {
+    ++current_;
+    one_has_failed_ = true;
+  }
 
   // While the returned object exists, the calling thread waits for the current address for at most
   // five seconds, because there is another one to try. At the last address, there is no such limit.

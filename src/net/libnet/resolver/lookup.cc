@@ -14,7 +14,9 @@ namespace {
 
 constexpr int32_t kTcpTimeout = 6'000'000;
 
-// The server that has settled the last lookup. The next lookup asks it first.
+// The number of the server that the next lookup asks first: the one that has answered the last
+// lookup, or 0 if nobody has answered. It is also 0 after a denied name or a useless address,
+// because the second server may be the wrong one to ask.
 int32_t first_server GUARDED_BY(library_lock) = 0;
 uint16_t last_query_id GUARDED_BY(library_lock) = 0;
 
@@ -50,6 +52,8 @@ int32_t Deliver(const Reply& answer, Destination destination) {
   return 0;
 }
 
+void BeginWithFirstServer() { first_server = 0; }
+
 Lookup::Lookup(const Name& name, Destination destination, Patience patience,
                const char* socket_name)
     : question_{name, TypeFor(destination), 0},
@@ -73,6 +77,7 @@ void Lookup::Advance() {
   const Outcome outcome = Listen();
   if (outcome != Outcome::kWaiting || time_left() > 0) return Follow(outcome);
   result_ = kResolverTimedOut;
+  has_failed_ = false;
   Follow(exchange_.connecting() ? Outcome::kTcpFailed : Outcome::kNextServer);
 }
 
@@ -144,7 +149,7 @@ Lookup::Outcome Lookup::Judge(const Reply& reply) {
       result_ = Deliver(reply, destination_);
       return Outcome::kSettled;
     case Reply::kDenial:
-      return Outcome::kSettled;
+      return Outcome::kGivenUp;
     case Reply::kServerFailure:
       return Outcome::kNextServer;
     case Reply::kTruncated:
@@ -157,12 +162,11 @@ Lookup::Outcome Lookup::Judge(const Reply& reply) {
   return Outcome::kWaiting;
 }
 
-// Decides what to do after a failure of the socket.
+// Decides what to do after a failure of the socket, such as a firewall's rejection.
 Lookup::Outcome Lookup::Fail(int32_t error) {
   result_ = error;
   if (over_tcp()) return Outcome::kTcpFailed;
-  const bool first_refusal = error == kConnectionRefused && !std::exchange(was_refused_, true);
-  return first_refusal ? Outcome::kNextServer : Outcome::kGivenUp;
+  return std::exchange(has_failed_, true) ? Outcome::kGivenUp : Outcome::kNextServer;
 }
 
 }  // namespace net::dns

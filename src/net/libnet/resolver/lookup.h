@@ -1,10 +1,11 @@
-// Asks the name servers one question, until there is an answer or the time allowed by `Patience` is
-// over. No call waits: the owner waits until the exchange's socket is ready or time_left() has
-// passed, and then calls Advance.
+// Asks the name servers one question. If none of them answers, it gives up, at the latest when the
+// time allowed by `Patience` is over. No call waits: the owner waits until the exchange's socket is
+// ready or time_left() has passed, and then calls Advance.
 //
 // The servers are tried in turn, each for a limited time, round after round (patience.h). A reply
 // that can't be used doesn't end a server's turn, because anybody may have sent it. After a
-// truncated reply, the lookup continues over TCP. If TCP fails, it returns to UDP permanently.
+// truncated reply, the lookup continues over TCP. If the connection fails or brings an incomplete
+// reply too, it returns to UDP permanently.
 #pragma once
 
 #include <cstdint>
@@ -31,6 +32,9 @@ inline bool IsForHostName(Destination destination) {
 // otherwise 0.
 int32_t Deliver(const Reply& answer, Destination destination) REQUIRES(library_lock);
 
+// Lets the next lookup begin with the first name server, even if the second one has answered last.
+void BeginWithFirstServer() REQUIRES(library_lock);
+
 class Lookup {
  public:
   // `socket_name` must outlive the lookup.
@@ -56,8 +60,8 @@ class Lookup {
     kNextServer,
     kTryTcp,     // the same server is asked again, over TCP
     kTcpFailed,  // the same server is asked again, over UDP
-    kSettled,    // the server has answered or denied, so the lookup ends
-    kGivenUp,    // nobody has answered, so the lookup ends
+    kSettled,    // the server has answered, so the lookup ends
+    kGivenUp,    // a server has denied the name, or nobody has answered, so the lookup ends
   };
 
   void Follow(Outcome outcome) REQUIRES(library_lock);
@@ -79,8 +83,8 @@ class Lookup {
   int64_t round_ = 0;
   int64_t deadline_ = 0;
   Transport transport_ = Transport::kUdp;
-  int64_t tcp_credit_ = 0;  // the time-outs of all attempts since the lookup switched to TCP
-  bool was_refused_ = false;
+  int64_t tcp_credit_ = 0;   // the time-outs of all attempts since the lookup switched to TCP
+  bool has_failed_ = false;  // whether the socket has failed since the last time-out
 
   bool ended_ = false;
   int32_t result_ = 0;  // until the lookup ends, the result of the last attempt

@@ -159,8 +159,10 @@ void net::ForgetAddress(KroNetInAddr address) {
 }
 
 void net::RateServer(ServerId server, Rating rating) {
-  if (server.address == 0) return;
   base::Lock hold(library_lock);
+  // The address may come from a second name server that gives wrong answers, even 0.0.0.0.
+  if (rating > Rating::kUseful) dns::BeginWithFirstServer();
+  if (server.address == 0) return;
   if (rating > Rating::kUseful) dns::SharedCache().Forget(server.address);
   dns::SharedCache().Rate(server, rating, MonotonicTime());
 }

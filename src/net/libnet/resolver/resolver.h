@@ -68,8 +68,8 @@ void ForgetAddress(KroNetInAddr address);
 
 // Says what an attempt has shown about a server. For ten minutes, or until its next rating, lookups
 // sort the addresses of its host accordingly. Other hosts that share its address also avoid it, but
-// not as strictly. If the server wasn't useful, its address is also dropped from the DNS cache.
-// Address 0 stands for none.
+// not as strictly. If the server wasn't useful, its address is also dropped from the DNS cache, and
+// the next lookup begins with the first name server. For address 0, only the last of these happens.
 void RateServer(ServerId server, Rating rating);
 
 // Continues an asynchronous lookup. The wait of an epoll set calls it for each event that has

@@ -112,13 +112,19 @@ TEST_F(DnsCacheTest, DoesWithoutMemory) {
 TEST_F(DnsCacheTest, AHandshakeGetsMoreTimeIfAnAddressHasFailed) {
   HostAddresses addresses(Ipv4(1, 2, 3, 1));
   addresses.Add(Ipv4(1, 2, 3, 2));
+  addresses.Add(Ipv4(1, 2, 3, 3));
   const auto lasts = [&](std::chrono::seconds time) {
-    cache_.Sort(addresses, kStored);
     const platform::WaitLimit limit = addresses.LimitHandshake();
     return platform::WaitLimit::Current() > platform::WaitLimit::Clock::now() + time;
   };
+  cache_.Sort(addresses, kStored);
   EXPECT_FALSE(lasts(std::chrono::seconds(15)));
+  const HostAddresses sorted = addresses;
+  addresses.GoToNext();
+  EXPECT_TRUE(lasts(std::chrono::seconds(30)));
+  addresses = sorted;
   cache_.Rate({Ipv4(1, 2, 3, 2)}, Rating::kUseless, kStored);
+  cache_.Sort(addresses, kStored);
   EXPECT_TRUE(lasts(std::chrono::seconds(30)));
 }
 

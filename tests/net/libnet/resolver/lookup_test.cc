@@ -64,6 +64,7 @@ TEST_P(LookupTest, WhoIsAskedAfterWhatReply) {
     const char* asked_next_time;
   } kCases[] = {
       {ReplyCode(3), Answer, "804101e6", "1u", "1u"},
+      {ReplyCode(2), ReplyCode(3), "804101e6", "1u 2u", "1u 2u"},
       {ReplyCode(2), ReplyCode(2), "804101e5", "1u 2u 1u 2u 1u 2u", "1u 2u 1u 2u 1u 2u"},
       {nullptr, nullptr, "8041013d", "", ""},
       {nullptr, ReplyCode(2), "8041013d", "2u", "2u"},
@@ -126,6 +127,16 @@ TEST_P(LookupTest, PrefersAddressesWhoseServersAreOfUse) {
   EXPECT_EQ(found(), all) << "in another network it may be of use";
 }
 
+TEST_P(LookupTest, AUselessAddressMayBeTheSecondServersFault) {
+  UseServers(1, 2);
+  ScriptedServer first(1, &log_, ReplyCode(2));
+  ScriptedServer second(2, &log_, Answer);
+  EXPECT_EQ(Resolve("a.lab"), "1.2.3.4");
+  net::RateServer({net::Ipv4(1, 2, 3, 4)}, net::Rating::kUseless);
+  EXPECT_EQ(Resolve("a.lab"), "1.2.3.4");
+  EXPECT_EQ(log_.Take(), "1u 2u 1u 2u");
+}
+
 TEST_P(LookupTest, ASilentServerIsLeftWhenItsTimeIsOver) {
   UseServers(1, 2);
   ScriptedServer first(1, &log_, BeSilent);
@@ -147,9 +158,9 @@ TEST_P(LookupTest, AServerOutOfReach) {
   kroNetSetDnsInfoToKernel(&unreachable, 0);
   log_.Take();
   EXPECT_EQ(Resolve("a.lab"), "80410133");
-  EXPECT_EQ(log_.Take(), "");
+  EXPECT_EQ(log_.Take(), "1u");
   EXPECT_EQ(Resolve("a.lab"), "80410133");
-  EXPECT_EQ(log_.Take(), "1u") << "lookups don't stay with the unreachable one";
+  EXPECT_EQ(log_.Take(), "1u 1u") << "lookups don't begin with the unreachable one";
 }
 
 TEST_P(LookupTest, ListensOnAfterWhatCannotBeUsed) {
