@@ -115,7 +115,10 @@ int32_t CaListFile::ReadCertificate(const ListedCa& ca, Owned<X509>* certificate
 bool IssuerSearch::Try(X509* root, const ListedCa* listed) {
   if (!IsRootNamed(root, X509_get_issuer_name(certificate_))) return false;
   const bool signs = IsSignedBy(certificate_, root);
-  if (signs || !found.certificate) found = {Share(root), listed};
+  const int mismatch = X509_check_issued(root, certificate_);
+  const bool is_other = mismatch == X509_V_ERR_AKID_SKID_MISMATCH ||
+                        mismatch == X509_V_ERR_AKID_ISSUER_SERIAL_MISMATCH;
+  if (signs || (!found.certificate && !is_other)) found = {Share(root), listed};
   return signs;
 }
 

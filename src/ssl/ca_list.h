@@ -65,7 +65,9 @@ class IssuerSearch {
   bool Try(X509* root, const ListedCa* listed);
 
   // The root that has signed the certificate. If none has, the first one with the issuer's name:
-  // the check of the certificate then fails because of its signature.
+  // the check of the certificate then fails because of its signature. A root is passed over if the
+  // certificate says that another certificate with the same name has issued it, because the server
+  // may have sent that one.
   TrustedIssuer found;
 
  private:

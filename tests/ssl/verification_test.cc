@@ -121,6 +121,33 @@ TEST_F(VerificationTest, TrustsEachRootOfAName) {
   for (const Case& row : cases) Check(row);
 }
 
+// An authority may vouch for its new key with the old one. Both certificates then have one name,
+// and only what the server's certificate says about its issuer tells them apart: a digest of the
+// key, or a serial number.
+TEST_F(VerificationTest, FollowsAnAuthorityToItsNewKey) {
+  const std::string make = R"(sh -ec '
+    printf "subjectKeyIdentifier = hash\nauthorityKeyIdentifier = $issuer\n" >leaf.ext
+    printf "subjectKeyIdentifier = hash\nbasicConstraints = CA:TRUE\n" >authority.ext
+    for name in old new server; do
+      openssl req -new -newkey rsa:2048 -nodes -keyout $name.key -out $name.csr -subj /CN=$name
+    done
+    sign() { openssl x509 -req "$@"; }
+    sign -set_serial 1 -in old.csr -signkey old.key -extfile authority.ext -out old.pem
+    sign -set_serial 2 -in new.csr -subj /CN=old -CA old.pem -CAkey old.key \
+        -extfile authority.ext -out new.pem
+    sign -set_serial 3 -in server.csr -CA new.pem -CAkey new.key -extfile leaf.ext -out server.pem
+    openssl verify -CAfile old.pem -untrusted new.pem server.pem' 2>&1)";
+  for (const std::string issuer : {"keyid", "issuer:always"}) {
+    SCOPED_TRACE(issuer);
+    EXPECT_THAT(OutputOf("env issuer=" + issuer + " " + make),
+                testing::HasSubstr("server.pem: OK"));
+    ASSERT_EQ(Trust(lab::ReadCredential(device_.folder() / "old")), 0);
+    const OpensslServer server("-cert_chain new.pem");
+    const Client client(context_, server.port, "server");
+    EXPECT_EQ(kroSslConnect(client.id), 0);
+  }
+}
+
 TEST_F(VerificationTest, ComparesHostNames) {
   const Credential names =
       MakeLeaf(&root_, {.host_names = {"a.test", "*.b.test", "*.0.0.1", "127.0.0.2"}});

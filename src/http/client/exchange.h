@@ -89,8 +89,12 @@ class Exchange {
   // server (kroHttpPreferServer).
   void PreferServer() { kroHttpPreferServer(request_); }
 
-  // Ends the exchange for good, from any thread. The running call fails with kAborted, and so does
-  // every later one, even after another Open.
+  // Says that the request was refused, but that another server of the same host might accept it
+  // (kroHttpDoubtServer).
+  void DoubtServer() { kroHttpDoubtServer(request_); }
+
+  // Ends the exchange for good, from any thread. The running call fails as kroHttpAbortRequest
+  // says, and every later one with kAborted, even after another Open.
   void Abort() EXCLUDES(lock_);
 
  private:

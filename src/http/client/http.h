@@ -105,12 +105,13 @@ int32_t kroHttpCreateRequest2(int32_t connection, const char* method, const char
 int32_t kroHttpCreateRequestWithURL2(int32_t connection, const char* method, const char* url,
                                      uint64_t content_length);
 
-// Deletes the request, from any thread. A call that runs on it fails with kAborted. If the request
-// was sent and its response has not been read to the end, the connection's socket is closed.
+// Deletes the request, from any thread. A call that runs on it is aborted. If the request was sent
+// and its response has not been read to the end, the connection's socket is closed.
 int32_t kroHttpDeleteRequest(int32_t request);
 
-// Aborts the request, from any thread. The call that runs on it fails with kAborted; if there is
-// none, the next call does. Changes nothing if the response has been read to its end.
+// Aborts the request, from any thread. The call that runs on it fails with kAborted, or with
+// kProxyFailed if it was still connecting through a proxy. If no call is running, the next one
+// fails in the same way. Changes nothing if the response has been read to its end.
 int32_t kroHttpAbortRequest(int32_t request);
 
 // Does what kroHttpAbortRequest does, and also aborts the socket of the request's connection, even
@@ -145,6 +146,9 @@ int32_t kroHttpRequestGetAllHeaders(int32_t request, KroHttpHeaderItem* items, u
 // follows redirects. If this means that the body must be sent again, the whole body must have been
 // passed in this one call. Otherwise, the caller gets the challenge or the redirect as the
 // response.
+//
+// If the server refuses the body early and takes no more of it, the caller gets that response. The
+// calls that pass the rest of the body then do nothing and return a positive number.
 int32_t kroHttpSendRequest(int32_t request, const void* data, uint32_t size);
 
 // Reads the status of the response, 200 for example. Fails with kNoResponseYet before the header
@@ -184,6 +188,11 @@ int32_t kroHttpRateServer(int32_t request, bool useful);
 // for ten minutes. This is for requests that belong together: while a service replaces its files,
 // another server may have other versions of them.
 int32_t kroHttpPreferServer(int32_t request);
+
+// Says that the response was a refusal that another server might not have given, because this one's
+// data may be out of date. Later requests to the same host prefer another of its addresses, unless
+// that one is out of order.
+int32_t kroHttpDoubtServer(int32_t request);
 
 // Reads the error that the request has failed with, or 0.
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error);

@@ -36,9 +36,9 @@ int32_t kroHttpsEnableOptionPrivate(int32_t id, uint32_t options);
 // KRO_SSL_OPTIONS_INTERNAL.
 int32_t kroHttpsDisableOptionPrivate(int32_t id, uint32_t options);
 
-// Sets the function that makes the final decision about a server's certificate. `id` names a
-// template or a connection. A request has no callback of its own: for its id, the call returns
-// kBadId.
+// Sets the function that makes the final decision about a server's certificate. A request may call
+// it once for each of the host's addresses. `id` names a template or a connection. A request has no
+// callback of its own: for its id, the call returns kBadId.
 int32_t kroHttpsSetSslCallback(int32_t id, KroSslVerifyCallback callback, void* argument);
 
 // Sets the highest TLS version that is offered to a server, a KroSslVersion. A request uses its

@@ -126,10 +126,15 @@ int32_t Transport::Connect() {
     const int32_t result = ConnectToCurrent();
     if (result >= 0 || result == kWouldBlock || !IsServersFault()) return result;
     net::RateServer(server(), net::Rating::kDoubtful);
-    if (addresses_.current_is_last()) return result;
-    Close();
-    addresses_.GoToNext();
+    if (!GoToNextServer()) return result;
   }
+}
+
+bool Transport::GoToNextServer() {
+  if (!IsServersFault() || addresses_.current_is_last()) return false;
+  Close();
+  addresses_.GoToNext();
+  return true;
 }
 
 int32_t Transport::ConnectToCurrent() {

@@ -13,7 +13,7 @@
 //
 // In non-blocking mode, a step that would have to wait returns kWouldBlock, and must be called
 // again with the same arguments. Otherwise it waits, and returns kTimedOut if that takes too long.
-// After any other failure, the owner must call Close.
+// After any other failure, the owner must call Close, unless GoToNextServer returns true.
 //
 // One thread at a time owns the transport. Any thread may call Abort and status() at any time.
 #pragma once
@@ -103,6 +103,10 @@ class Transport {
 
   // Performs the TLS handshake. Returns 0 when it is complete.
   int32_t Handshake() EXCLUDES(lock_);
+
+  // Called after a failed connection or handshake. If that was the server's fault, and the host has
+  // another address, closes the socket and returns true; Connect then begins with that address.
+  bool GoToNextServer() EXCLUDES(lock_);
 
   // Sends as much of `data` as the socket takes at once, and returns the number of bytes. If
   // `no_delay` is set, they are sent immediately; otherwise they may wait to share a packet with

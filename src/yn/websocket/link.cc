@@ -48,7 +48,12 @@ int32_t Link::Connect(const char* host, uint16_t port, const Tls* tls) {
     if (result >= 0) result = StopBlocking();
     if (result >= 0) return 0;
     Close();
-    if (aborted_) return result;
+    if (aborted_) {
+      // The caller may have given up after minutes because the host has moved to another address.
+      // The next attempt therefore looks it up again.
+      net::ForgetAddress(addresses_.current());
+      return result;
+    }
     RateServer(connected ? net::Rating::kNoHandshake : net::Rating::kDoubtful);
     if (addresses_.current_is_last()) return result;
   }

@@ -67,6 +67,24 @@ TEST_F(HostileServerTest, NoServerHoldsASendForEver) {
   }
 }
 
+TEST_F(HostileServerTest, TheBodyOfARedirectMayFail) {
+  for (const bool reset : {false, true}) {
+    ScriptedServer server([&](Peer& peer) {
+      const bool moved = peer.ReadRequest().starts_with("GET /next");
+      peer.Send(moved ? Response(200)
+                      : "HTTP/1.1 302 X\r\nLocation: /next\r\nContent-Length: 9\r\n\r\n");
+      if (moved) return;
+      const linger at_once = {.l_onoff = reset, .l_linger = 0};
+      setsockopt(peer.socket(), SOL_SOCKET, SO_LINGER, &at_once, sizeof at_once);
+      if (!reset) peer.ReadToEnd();
+    });
+    const int32_t request = NewGet(Connect(server.Url()));
+    // A silent server must not cost the whole time-out.
+    kroHttpSetRecvTimeOut(request, 1'000'000'000);
+    EXPECT_EQ(Send(request), 0u);
+  }
+}
+
 TEST_F(HostileServerTest, GzipWithoutContentHoldsAReadNoLongerThanItsLimit) {
   const std::string member = Gzip("");
   std::string members;

@@ -155,4 +155,25 @@ TEST_F(SendingTest, ABodyIsSentAgainOnlyIfOneCallHasAllOfIt) {
   }
 }
 
+TEST_F(SendingTest, AServerMayRefuseABodyBeforeItsEnd) {
+  const std::string body(16 << 20, 'x');
+  const struct {
+    int answer;
+    uint32_t status;
+  } kCases[] = {{403, 403}, {401, 200}, {200, 0 /* a failure */}};
+  for (const auto& test : kCases) {
+    ScriptedServer server([&](Peer& peer) {
+      const bool known = peer.ReadHeader().find("\r\nAuthorization: ") != std::string::npos;
+      if (known) peer.Read(body.size() + 1);
+      const int answer = known ? 200 : test.answer;
+      peer.Send(Response(answer, "", "WWW-Authenticate: Basic realm=\"r\"\r\n"));
+    });
+    const int32_t request = NewPost(Connect("http://u:p@" + server.host()), body.size() + 1);
+    Send(request, body);
+    Send(request, "y");
+    const uint32_t result = Status(request);
+    EXPECT_EQ(result < 600 ? result : 0, test.status) << std::hex << result;
+  }
+}
+
 }  // namespace

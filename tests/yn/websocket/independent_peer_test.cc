@@ -34,6 +34,10 @@ class IndependentPeerTest : public testing::Test {
   ~IndependentPeerTest() override { kroYnWebSocketCloseConnection(handle_); }
 
   int32_t Connect(const char* host = "ws.yn.online.lab") {
+    Open(host);
+    return kroYnWebSocketConnect(handle_);
+  }
+  void Open(const char* host) {
     kroYnWebSocketCloseConnection(handle_);
     const KroYnWebSocketOpenParam param = {.allocator = memory_,
                                            .netMemId = contexts_.net_pool(),
@@ -47,7 +51,6 @@ class IndependentPeerTest : public testing::Test {
     const char* const names[] = {"Authorization", "X-Second"};
     const char* const values[] = {bearer_.c_str(), "2"};
     EXPECT_EQ(kroYnWebSocketSetHttpRequestHeader(handle_, 2, names, values), 0);
-    return kroYnWebSocketConnect(handle_);
   }
 
   std::string Receive(KroYnWebSocketMessageType expected) {
@@ -119,6 +122,30 @@ TEST_F(IndependentPeerTest, ConnectsIfOneOfTheHostsAddressesWorks) {
   EXPECT_EQ(Connect(), 0);
   platform::AbortSocketForGood(listener.get());
   EXPECT_EQ(accepted.get(), 0);
+}
+
+TEST_F(IndependentPeerTest, LooksAgainForAHostThatItHasWaitedForInVain) {
+  using namespace dns_bytes;
+  lab::OnlineService service;
+  QueryLog unused;
+  std::atomic<bool> moved = false;
+  ScriptedServer name_server(1, &unused, [&](const ServedQuery& query) {
+    query.Send(query.With({Record(kAskedName, kA, moved ? "\x0a\x09\0\1"s : "\x7f\0\0\2"s, 3600)}));
+  });
+  const KroNetDnsInfo info = {{net::Ipv4(127, 0, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&info, 0), 0);
+  const net::Socket listener(kroNetSocket("listener", KRO_NET_AF_INET, platform::kStream, 0));
+  const KroNetSockaddrIn address = {.port = kroNetHtons(443), .address = net::Ipv4(127, 0, 0, 2)};
+  ASSERT_EQ(kroNetBind(listener.get(), &address, sizeof address), 0);
+  ASSERT_EQ(kroNetListen(listener.get(), 1), 0);
+
+  Open("ws.yn.online.lab");
+  auto result = std::async(std::launch::async, [&] { return kroYnWebSocketConnect(handle_); });
+  const net::Socket silent(kroNetAccept(listener.get(), nullptr, nullptr));
+  moved = true;
+  EXPECT_EQ(kroYnWebSocketAbort(handle_), 0);
+  EXPECT_LT(result.get(), 0);
+  EXPECT_EQ(Connect(), 0);
 }
 
 TEST_F(IndependentPeerTest, SaysNothingToAServerThatItCannotTrust) {

@@ -70,6 +70,21 @@ TEST_F(HttpTransTest, SendsItsBodyInPiecesAndReadsOrDrainsTheAnswer) {
   EXPECT_EQ(count, 100'000u);
 }
 
+TEST_F(HttpTransTest, TheRestOfARefusedBodyIsDropped) {
+  ScriptedServer server([](Peer& peer) { peer.ReadHeader(), peer.Send(Response(413)); });
+  const std::string piece(1 << 20, 'x');
+  ASSERT_EQ(trans_.Init(template_, KRO_HTTP_METHOD_POST, server.Url().c_str(), 40 * piece.size()),
+            0);
+  for (int i = 0; i < 40; ++i) {
+    uint32_t count = 0;
+    ASSERT_EQ(trans_.Write(&handle_, piece.data(), piece.size(), &count), 0);
+    ASSERT_EQ(count, piece.size());
+  }
+  int32_t status;
+  ASSERT_EQ(trans_.GetResponseStatusCode(&handle_, &status), 0);
+  EXPECT_EQ(status, 413);
+}
+
 TEST_F(HttpTransTest, AChunkedAnswerHasNoKnownLength) {
   ScriptedServer server({"HTTP/1.1 200 X\r\nTransfer-Encoding: chunked\r\n\r\n0\r\n\r\n"});
   Open(server);

@@ -123,6 +123,8 @@ int32_t kroHttpPreferServer(int32_t request) {
   return RateServer(request, net::Rating::kPreferred);
 }
 
+int32_t kroHttpDoubtServer(int32_t request) { return RateServer(request, net::Rating::kDoubtful); }
+
 int32_t kroHttpGetLastErrno(int32_t request, int32_t* error) {
   if (error == nullptr) return kBadArgument;
   const RequestCall call(request);

@@ -14,6 +14,9 @@ namespace {
 
 using enum RequestState;
 
+// The result of a call that passes more of a body that the server has refused.
+constexpr int32_t kBodyRefused = 2;
+
 int32_t Step(Request& request) {
   // clang-format off
   switch (request.state) {
@@ -32,8 +35,8 @@ int32_t Step(Request& request) {
     case kEvaluating:        return Evaluate(request);
     case kSkippingChallenge:
     case kSkippingRedirect:  return SkipAndRepeat(request);
-    case kBodyReady:         return kCallDone;
-    case kEnded:             return kAlreadySent;
+    case kBodyReady:         return request.upload.cut_short ? kBodyRefused : kCallDone;
+    case kEnded:             return request.upload.cut_short ? kBodyRefused : kAlreadySent;
     case kFailed:            return request.last_error;
   }
   // clang-format on
@@ -49,6 +52,20 @@ bool BlamesOldSocket(const Request& request, int32_t failure) {
          failure != kNoMemory && failure != kBadArgument && failure != kBadMethod;
 }
 
+// A server may refuse a body before it has all of it, and then close the connection or take no more
+// bytes. Returns whether such a refusal has come. Another early answer doesn't count: the caller
+// would take it for a success, although a part of the body is lost.
+bool TakeEarlyRefusal(Request& request) {
+  const RequestState sending = request.state;
+  if (sending < kSendingChunkSize || sending > kSendingChunkEnd) return false;
+  const platform::WaitLimit no_wait(std::chrono::seconds(0));
+  while (request.state == sending) {
+    if (AwaitResponse(request) < 0) return false;
+  }
+  request.response.close = request.upload.cut_short = true;
+  return request.response.status >= 400;
+}
+
 int32_t Run(Request& request) {
   int32_t result = kGoOn;
   while (result == kGoOn) {
@@ -57,9 +74,11 @@ int32_t Run(Request& request) {
     result = Step(request);
     if (result < 0 && BlamesOldSocket(request, result) && request.CanRepeatAs(request.method)) {
       result = OpenNewSocket(request);
+    } else if (result < 0 && result != kWouldBlock && TakeEarlyRefusal(request)) {
+      result = kGoOn;
     }
   }
-  return std::min(result, 0);
+  return result == kCallDone ? 0 : result;
 }
 
 // Ends every send and read: fails the request if `result` is a failure, and otherwise tells the

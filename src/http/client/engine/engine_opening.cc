@@ -140,7 +140,9 @@ int32_t AwaitTunnel(Request& request) {
 
 int32_t Handshake(Request& request) {
   const int32_t result = request.transport().Handshake();
-  return result < 0 ? result : BeginHeader(request);
+  if (result >= 0) return BeginHeader(request);
+  if (result == kWouldBlock || !request.transport().GoToNextServer()) return result;
+  return GoTo(request, kConnecting);
 }
 
 }  // namespace http

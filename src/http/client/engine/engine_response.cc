@@ -6,7 +6,6 @@
 #include "http/client/engine/engine_steps.h"
 #include "http/client/engine/redirect_steps.h"
 #include "http/http_error.h"
-#include "net/libnet/net_error.h"
 #include "platform/net/wait_limit.h"
 
 namespace http {
@@ -17,6 +16,9 @@ using enum RequestState;
 // Without this limit, a server could keep a request waiting forever: each interim response restarts
 // the time-out.
 constexpr int32_t kMostInterimResponses = 100;
+
+// After this time, a new socket is quicker.
+constexpr std::chrono::seconds kPatienceWithUnwantedBody(1);
 
 // Waits for the next bytes of a header, and lets `bytes` refer to them. Returns kBadResponse if the
 // server has closed the connection instead.
@@ -102,12 +104,8 @@ int32_t SkipAndRepeat(Request& request) {
   // Nobody wants this body. It is only read so that the socket can serve the next request. If it is
   // damaged or comes too slowly, the socket is closed instead, and the request continues.
   if (WantsToKeepSocket(request)) {
-    const std::chrono::microseconds patience(request.settings.transport.receive_timeout);
-    const platform::WaitLimit limit(patience);
-    const int32_t result = request.body->Skip(request.transport());
-    const bool costs_the_socket =
-        result == kBadResponse || result == kTimedOut || result == net::kTimedOut;
-    if (result < 0 && !costs_the_socket) return result;
+    const platform::WaitLimit limit(kPatienceWithUnwantedBody);
+    if (request.body->Skip(request.transport()) == kWouldBlock) return kWouldBlock;
   }
   LeaveConnection(request);
   if (request.state == kSkippingRedirect) {

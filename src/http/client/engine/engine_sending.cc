@@ -50,6 +50,7 @@ int32_t SendHeader(Request& request) {
 
 int32_t TakePiece(Request& request) {
   Request::Upload& upload = request.upload;
+  upload.cut_short = false;
   if (upload.chunked) {
     upload.piece_size = upload.data.size();
     return GoTo(request, kSendingChunkSize);

@@ -150,6 +150,7 @@ class Request {
     size_t piece_size = 0;       // how much of `data` has to be sent
     size_t sent = 0;             // how much of the current state's text has been sent
     uint64_t earlier_bytes = 0;  // how much of the body earlier calls have sent
+    bool cut_short = false;      // the server has answered before its end
   };
   Upload upload;
 

@@ -109,7 +109,8 @@ int32_t HttpTrans::Call(Handle* handle, auto call) {
 }
 
 int32_t HttpTrans::SendRequest(Handle* handle, const void* data, uint32_t size) {
-  return Call(handle, [&] { return exchange_.Send(data, size); });
+  // The rest of a body that the server has refused counts as sent.
+  return std::min(Call(handle, [&] { return exchange_.Send(data, size); }), 0);
 }
 
 int32_t HttpTrans::GetResponseStatusCode(Handle* handle, int32_t* status) {
