@@ -30,8 +30,9 @@ class GrantReader {
 
  private:
   int32_t Take(const Member& member) {
-    if (member.name == "expires_in") return TakeExpiry(LeadingNumber(member.text));
-    if (member.name == "token_type") {
+    if (member.name == "expires_in") {
+      TakeExpiry(LeadingNumber(member.text));
+    } else if (member.name == "token_type") {
       has_type_ = true;
     } else if (member.name == "access_token") {
       has_token_ = true;
@@ -54,14 +55,13 @@ class GrantReader {
     return 0;
   }
 
-  int32_t TakeExpiry(int32_t seconds) {
+  // Without the network clock, nobody knows when the tokens expire. They can be used all the same.
+  void TakeExpiry(int32_t seconds) {
     has_expiry_ = true;
-    KroRtcTick expiry;
-    if (const int32_t result = kroRtcGetCurrentNetworkTick(&expiry); result < 0) return result;
-    kroRtcTickAddSeconds(&expiry, &expiry, seconds);
+    KroRtcTick expiry = 0;
+    if (kroRtcGetCurrentNetworkTick(&expiry) >= 0) kroRtcTickAddSeconds(&expiry, &expiry, seconds);
     if (out_.id_token != nullptr) out_.id_token->expires = expiry;
     if (out_.access_token != nullptr) out_.access_token->expires = expiry;
-    return 0;
   }
 
   const Outputs out_;

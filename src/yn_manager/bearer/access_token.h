@@ -27,7 +27,8 @@ class YnAccessToken : public Object {
 };
 
 // Has to be called with the HTTP status of the service's answer to a request that carried an access
-// token. If the service has refused the token, this drops it (kroYnManagerHulReportHulToken).
+// token. If the service has refused the token, this reports it (kroYnManagerHulReportHulToken), so
+// that it can be replaced.
 void DropTokenIfRefused(const char* token, int32_t http_status);
 
 }  // namespace kro::yn

@@ -41,8 +41,8 @@ class YnHttpTrans : public HttpTrans {
   // the result is KRO_YN_EXT_ERROR_BUFFER_TOO_SMALL.
   static int32_t BuildAuthorizationHeader(const YnAccessToken& token, char* text, uint32_t size);
 
-  // Does what the function of HttpTrans does. If the service has refused the token, the next
-  // request gets a new one.
+  // Does what the function of HttpTrans does. If the service has refused the token, this reports it
+  // (DropTokenIfRefused).
   int32_t GetResponseStatusCode(Handle* handle, int32_t* status);
   // Returns 0 for a status of 200 to 299; the caller then reads the body. For any other status it
   // returns the refusal's code (yn/ynext/json/server_error.h), and reads at most 4095 bytes of the

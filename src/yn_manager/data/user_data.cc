@@ -111,7 +111,10 @@ int32_t UserData::GetAccessTokenState() {
 
 int32_t UserData::SetAccessToken(const Grant& grant) {
   if (const int32_t result = CheckSignedIn(); result < 0) return result;
+  const KroYnMAccountId known = grant_.fixed.m_account_id;
   grant_ = grant;
+  // The service may leave this id out. The known one stays valid.
+  if (grant_.fixed.m_account_id.text[0] == '\0') grant_.fixed.m_account_id = known;
   access_token_limit_ = LimitOf(grant.access_token.expires);
   has_account_data_ = true;
   language_ = grant.variable.language;

@@ -4,6 +4,7 @@
 
 #include "base/scope_exit.h"
 #include "base/text.h"
+#include "common_lib/frame/event_flag.h"
 #include "updater/core/upsrv.h"
 #include "yn/auth/account_client.h"
 #include "yn/auth/token_client.h"
@@ -58,6 +59,18 @@ int32_t Conversation::Wait(auto abort, auto call) {
   return request_.With([&](Request& request) {
     request.abort_exchange = nullptr;
     return request.UnlessAborted(result);
+  });
+}
+
+int32_t Conversation::Pause(std::chrono::seconds time) {
+  frame::EventFlag aborted;
+  const auto abort = [&] {
+    aborted.Set(1);
+    return 0;
+  };
+  return Wait(abort, [&] {
+    aborted.Wait(1, platform::After(time));
+    return 0;
   });
 }
 
@@ -161,12 +174,21 @@ int32_t Conversation::GrantByRefreshToken(const Client& client,
 }
 
 int32_t Conversation::GetUserInfo(Grant& grant) {
-  const int32_t result = Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
-    return kroYnAuthCoreUserInfo(handle, &grant.access_token, &grant.id_token, &grant.fixed,
-                                 &grant.variable, &grant.parental, error);
-  });
+  constexpr int32_t kUnauthorized = 401;
+  constexpr std::chrono::seconds kPause{5};  // no longer, because other users may have to wait too
+  const auto ask = [&] {
+    return Exchange<KroYnAuthCoreRequest>([&](auto* handle, ServerError* error) {
+      return kroYnAuthCoreUserInfo(handle, &grant.access_token, &grant.id_token, &grant.fixed,
+                                   &grant.variable, &grant.parental, error);
+    });
+  };
+  int32_t result = ask();
+  if (result < 0 && server_error_.http_status == kUnauthorized) {
+    result = Pause(kPause);
+    if (result >= 0) result = ask();
+  }
   // An account is of no use unless its id can be written as an address.
-  char jid[65];
+  char jid[320];  // with the longest domain
   return result < 0 ? result
                     : kroYnManagerUtilConvertYnIdToJid(&grant.fixed.yn_id, jid, sizeof jid);
 }

@@ -3,6 +3,7 @@
 // and every later step returns that too.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 
 #include "yn/auth/request.h"
@@ -42,7 +43,8 @@ class Conversation {
   // Fills the tokens of `grant`.
   int32_t GrantByRefreshToken(const Client& client, const KroYnAccessToken& refresh_token,
                               Grant& grant);
-  // Uses the tokens of `grant` to ask for the account, and fills the rest of `grant`.
+  // Uses the tokens of `grant` to ask for the account, and fills the rest of `grant`. The account
+  // server may not know a new token yet. If it refuses the token, it is asked once more.
   int32_t GetUserInfo(Grant& grant);
   int32_t GetTicket(const KroYnAccessToken* access_token, Ticket& ticket);
 
@@ -54,6 +56,9 @@ class Conversation {
   // calls `call(handle, server_error)` with it.
   template <typename Handle>
   int32_t Exchange(auto call);
+
+  // Sleeps for that time, or until the request is aborted.
+  int32_t Pause(std::chrono::seconds time);
 
   const RequestList::Hold& request_;
   KroYnManagerServerError& server_error_;

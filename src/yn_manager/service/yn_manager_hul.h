@@ -130,11 +130,11 @@ int32_t kroYnManagerHulRemoveBeforeSignoutCallback(int32_t callback_id);
 int32_t kroYnManagerHulGetHulTokenNB(const KroYnOnlineId* online_id, KroYnAccessToken* token,
                                      KroYnIdToken* id_token);
 // Has to be called when a service has refused a request with an access token, and when the push
-// server has accepted a message with one. A refused token that is still cached is dropped, and the
-// next kroYnManagerHulGetHulToken gets a new one. If that is refused too, there are ever longer
-// pauses, of up to ten minutes, before another one is dropped. For tokens that are only suspected,
-// the pause is always ten minutes. Once a token has been accepted, the next refusal counts as the
-// first again.
+// server has accepted a message with one. A refused or suspected token that is still cached is
+// dropped, unless it is less than half a minute old and has never been accepted, and the next
+// kroYnManagerHulGetHulToken gets a new one. If that is no better, there are ever longer pauses, of
+// up to ten minutes, before another one is dropped. Once a token has been accepted, the next
+// refusal counts as the first again.
 int32_t kroYnManagerHulReportHulToken(const char* token, KroYnManagerTokenVerdict verdict);
 // `*size` is the buffer's size before the call and the ticket's after it. If `buffer` is null, only
 // the size is stored.

@@ -38,12 +38,12 @@ class Context {
   // Starts a session. The previous one must have been disconnected.
   int32_t ConnectSession() EXCLUDES(mutex_);
   // Ends the session, if there is one, and waits for its threads. Afterwards no user counts as
-  // bound, and the user requests that were waiting for the server end with `code`. Returns the
-  // session's retry interval in seconds, or 0.
+  // bound, and the user requests that were waiting for the server end (UserContext::Finalize).
+  // Returns the session's retry interval in seconds, or 0.
   //
-  // If the session has never had an answer, the next one begins with the next user, for whom it may
-  // succeed. It also does after six short sessions in a row: the server may end each connection
-  // that is opened with this user's token.
+  // If the server hasn't worked in this session (Session::server_works), the next session begins
+  // with the next user, for whom it may succeed. It also does after six short sessions in a row:
+  // the server may end each connection that is opened with this user's token.
   uint32_t DisconnectSession(int32_t code, bool was_short) EXCLUDES(mutex_);
   // Returns the session's id, or 0 without a session.
   int32_t GetSessionId() EXCLUDES(mutex_);

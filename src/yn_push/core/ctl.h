@@ -142,7 +142,7 @@ class Ctl final : public Object, private Context::Handler {
   int32_t StateRunning(const Command& command);
   int32_t StateConnecting(const Command& command, Context& context);
   int32_t StateEstablished(const Command& command, Context& context);
-  void StateDisconnected(Context& context);
+  void StateDisconnected(Context& context, int32_t code);
   void StateError(int32_t error);
   int32_t ProcessUserRequest(int32_t id);
   int32_t ConnectSession(Context& context, int32_t* reason);

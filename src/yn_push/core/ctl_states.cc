@@ -70,9 +70,12 @@ int32_t Ctl::Process(const Command& command) {
   Context& context = *GetContext();  // it stays, because only this thread ends it
   const bool is_event = command.type == Command::CMD_SESSION_EVENT;
   if (is_event && command.id != context.GetSessionId()) return 0;
-  if ((is_event && command.value == Session::EVENT_DISCONNECTED) ||
-      command.type == Command::CMD_NETWORK_LOST) {
-    StateDisconnected(context);
+  if (is_event && command.value == Session::EVENT_DISCONNECTED) {
+    StateDisconnected(context, KRO_YN_PUSH_ERROR_DISCONNECTED);
+    return 0;
+  }
+  if (command.type == Command::CMD_NETWORK_LOST) {
+    StateDisconnected(context, KRO_YN_PUSH_ERROR_NO_NETWORK);
     return 0;
   }
   return state_ == STATE_CONNECTING ? StateConnecting(command, context)
@@ -102,9 +105,9 @@ int32_t Ctl::StateEstablished(const Command& command, Context& context) {
   return UpdateSessionStatus(context);
 }
 
-void Ctl::StateDisconnected(Context& context) {
+void Ctl::StateDisconnected(Context& context, int32_t code) {
   state_ = STATE_DISCONNECTED;
-  RetryConnect(true, DisconnectSession(context, KRO_YN_PUSH_ERROR_DISCONNECTED));
+  RetryConnect(true, DisconnectSession(context, code));
 }
 
 void Ctl::StateError(int32_t error) {

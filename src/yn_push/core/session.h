@@ -59,8 +59,7 @@ class Session {
   // Starts the session's thread, which connects with the access token of the first user who gets
   // one. A session can be started only once.
   int32_t Start();
-  // Aborts whatever the session's thread is doing, and waits for the thread to end. The server gets
-  // no close message.
+  // Aborts the session, and waits for its thread to end. The server gets no close message.
   void Stop();
   // Ends the session with a close message. EVENT_DISCONNECTED follows when the server has answered
   // that message.

@@ -100,13 +100,14 @@ bool UserContext::StartPresenceOnlineRequest(int32_t user_request_id) {
 void UserContext::Finalize(int32_t code) {
   // A request that the connection's end has cut off was not refused, so the next connection begins
   // with it again. But if that happens twice in a row, the request itself may be what makes the
-  // service end the connection. Then it has to wait.
+  // service end the connection. Then it has to wait. A pulled cable says nothing about the request.
+  const bool network_lost = code == KRO_YN_PUSH_ERROR_NO_NETWORK;
   if (attempt_) {
-    if (std::exchange(cut_off_, true)) Fail(*attempt_, 0);
+    if (!network_lost && std::exchange(cut_off_, true)) Fail(*attempt_, 0);
     attempt_.reset();
   }
   SetSessionStatus(kAbsent);
-  requests_.SetResultOfRunning(user_, code);
+  requests_.SetResultOfRunning(user_, network_lost ? KRO_YN_PUSH_ERROR_DISCONNECTED : code);
 }
 
 }  // namespace kro::yn::push

@@ -62,8 +62,9 @@ class UserContext {
   // server; otherwise the request gets its result at once.
   bool StartPresenceOnlineRequest(int32_t user_request_id);
 
-  // Call this when the connection has ended. Running requests to show the user as online end with
-  // `code`.
+  // Call this when the connection has ended. `code` is KRO_YN_PUSH_ERROR_NO_NETWORK if the console
+  // has lost its network. Running requests to show the user as online then end with
+  // KRO_YN_PUSH_ERROR_DISCONNECTED, and otherwise with `code`.
   void Finalize(int32_t code);
 
  private:

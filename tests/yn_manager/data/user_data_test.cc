@@ -125,6 +125,12 @@ TEST_F(UserDataTest, AFileAboutAnotherAccountCountsAsMissing) {
   EXPECT_STREQ(data_.last_account_language().text, "");
 }
 
+TEST_F(UserDataTest, KeepsTheMAccountIdIfTheServiceLeavesItOut) {
+  Start();
+  ASSERT_EQ(data_.SetAccessToken({}), 0);
+  EXPECT_STREQ(data_.fixed_account_info().m_account_id.text, "m-0001");
+}
+
 TEST_F(UserDataTest, ATokenExpiresTenMinutesEarlyWhateverTheNetworkClockDoes) {
   Start();
   EXPECT_EQ(data_.GetAccessTokenState(), UserData::kNotCached);

@@ -209,7 +209,8 @@ class OperationsTest : public RequestListTest {
   TestDevice device_{
       "auth_host = " + server_.Host() + "\nticket_host = " + server_.Host() +
       "\nuser_info_host = " + server_.Host() + "\nupdate_list_host = " + list_server_.host() +
-      "\nservice_domain = online.test\ncoprocessor_client_secret = ProductionSecret"
+      "\nservice_domain = " + string(253, 'd') +
+      "\ncoprocessor_client_secret = ProductionSecret"
       "\ndevelopment_client_secret = DevelopersSecret\nsystem_client_secret = TheSystemsSecret\n"};
   http::WebContexts contexts_;
   int32_t template_ = 0;

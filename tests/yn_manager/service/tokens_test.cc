@@ -129,6 +129,25 @@ TEST_F(ManagerTest, ATokenServesUntilTenMinutesBeforeItsEnd) {
   EXPECT_THAT(listener.Heard(), ElementsAre());
 }
 
+TEST_F(ManagerTest, WithoutTheNetworkClockEveryCallGetsANewToken) {
+  MakeUsers(1, {{"NetworkTimeOffset", std::nullopt}});
+  manager_.emplace();
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Fetch(0), TokenOf(0));
+  EXPECT_EQ(server_.Count(kTokenPath), 2u);
+}
+
+TEST_F(ManagerTest, TheAccountServerMayLearnOfATokenLate) {
+  Start();
+  server_.Answer(kInfoPath, Response(401));
+  auto token = FetchMeanwhile(kroYnManagerHulCreateRequest(), 0);
+  EXPECT_TRUE(server_.Await(kInfoPath, 1));
+  server_.Answer(kInfoPath, "");
+  EXPECT_TRUE(AwaitTimedWait(1ms, 5s));
+  platform::PassTime(5s);
+  EXPECT_EQ(token.get(), TokenOf(0));
+  EXPECT_EQ(server_.Count(kTokenPath), 1u);
+}
+
 TEST_F(ManagerTest, ARefusedRefreshTokenSignsTheUserOut) {
   Start(2);
   Listener listener;
@@ -167,7 +186,7 @@ TEST_F(ManagerTest, TheKindOfRefusalDecidesWhetherAndHowTheUserIsSignedOut) {
       {kTokenPath, Response(400, R"({"error":"invalid_request"})"), 0x82e00000, kTemporary},
       {kTokenPath, Refusal(0x15, 500), 0x82e00015, kNone},
       {kTokenPath, Refusal(0x14, 429), 0x82e00014, kNone},
-      {kInfoPath, Response(401, R"({"error":{"code":2105,"message":"x"}})"), 0x82000839,
+      {kInfoPath, Response(403, R"({"error":{"code":2105,"message":"x"}})"), 0x82000839,
        kTemporary},
       {kInfoPath, Response(502, R"({"error":{"code":2105,"message":"x"}})"), 0x82000839, kNone},
       {kInfoPath, Response(200, InfoAnswer(Account(99))), 0x80559b05, kNone},
@@ -224,33 +243,35 @@ TEST_F(ManagerTest, ATokenThatTheServiceRefusesIsReplaced) {
   EXPECT_EQ(Fetch(0), TokenOf(0));
   server_.Answer(kTokenPath, Response(200, TokenAnswer(50)));
   server_.Answer(kInfoPath, Response(200, InfoAnswer(Account(0))));
-  const auto tokens_after = [&](KroYnManagerTokenVerdict verdict, int token = 50) {
+  const auto tokens_after = [&](auto pause, KroYnManagerTokenVerdict verdict, int token = 50) {
+    platform::PassTime(pause);
     EXPECT_EQ(kroYnManagerHulReportHulToken(AccessToken(token).c_str(), verdict), 0);
-    EXPECT_EQ(Fetch(0), TokenOf(50));
+    Fetch(0);
     return server_.Count(kTokenPath);
   };
-  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED, 0), 2u);
-  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED, 0), 2u) << "it has been replaced already";
+  EXPECT_EQ(tokens_after(20s, KRO_YN_MANAGER_TOKEN_REFUSED, 0), 1u) << "it may not be known yet";
+  EXPECT_EQ(tokens_after(10s, KRO_YN_MANAGER_TOKEN_REFUSED, 0), 2u);
+  EXPECT_EQ(Fetch(0), TokenOf(50));
+  EXPECT_EQ(tokens_after(0s, KRO_YN_MANAGER_TOKEN_REFUSED, 0), 2u)
+      << "it has been replaced already";
   size_t tokens = 2;
-  for (const auto pause : {0min, 1min, 2min, 4min, 8min, 10min, 10min}) {
+  for (const auto pause : {30s, 60s, 120s, 240s, 480s, 600s, 600s}) {
     SCOPED_TRACE(pause.count());
-    if (pause > 0min) {
-      platform::PassTime(pause - 10s);
-      EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), tokens) << "another would hardly help";
-      platform::PassTime(10s);
-    }
-    EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens);
+    EXPECT_EQ(tokens_after(pause - 10s, KRO_YN_MANAGER_TOKEN_REFUSED), tokens)
+        << "would hardly help";
+    EXPECT_EQ(tokens_after(10s, KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens);
   }
   for (int loss = 1; loss <= 3; ++loss) {
-    EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_ACCEPTED), tokens);
-    EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens) << "the last one has helped";
+    for (const auto verdict : {KRO_YN_MANAGER_TOKEN_SUSPECTED, KRO_YN_MANAGER_TOKEN_REFUSED}) {
+      EXPECT_EQ(tokens_after(0s, KRO_YN_MANAGER_TOKEN_ACCEPTED), tokens);
+      EXPECT_EQ(tokens_after(0s, verdict), ++tokens) << "the last one has helped, but is lost";
+    }
   }
-  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_SUSPECTED), ++tokens);
-  platform::PassTime(9min);
-  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_SUSPECTED), tokens) << "it may not be the reason";
-  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens) << "now it certainly is";
-  platform::PassTime(1min);
-  EXPECT_EQ(tokens_after(KRO_YN_MANAGER_TOKEN_SUSPECTED), ++tokens);
+  EXPECT_EQ(tokens_after(30s, KRO_YN_MANAGER_TOKEN_SUSPECTED), ++tokens);
+  EXPECT_EQ(tokens_after(30s, KRO_YN_MANAGER_TOKEN_SUSPECTED), ++tokens);
+  EXPECT_EQ(tokens_after(30s, KRO_YN_MANAGER_TOKEN_SUSPECTED), tokens)
+      << "it may not be the reason";
+  EXPECT_EQ(tokens_after(0s, KRO_YN_MANAGER_TOKEN_REFUSED), ++tokens) << "now it certainly is";
 }
 
 TEST_F(ManagerTest, TheCallbacksHearThatTheServiceHasRenamedAUser) {

@@ -165,8 +165,13 @@ TEST_F(PushClientTest, FollowsTheCable) {
   lab::Run("ip -n world link set srv0 down");
   ASSERT_TRUE(AwaitsRetry(2)) << "a lookup that waits ends too";
   service_->Behave();
-  lab::Run("ip -n world link set srv0 up");
-  EXPECT_EQ(service_->Await("bind", 2).size(), 2u);
+  service_->Misbehave("bind", "silence");
+  for (size_t binds = 2; binds <= 4; ++binds) {
+    lab::Run("ip -n world link set srv0 up");
+    ASSERT_EQ(service_->Await("bind", binds).size(), binds) << "one that was cut off doesn't wait";
+    lab::Run("ip -n world link set srv0 down");
+    ASSERT_TRUE(AwaitsRetry(binds + 1));
+  }
 }
 
 // The console keeps its address when the Wi-Fi link is lost, so no new address follows when the

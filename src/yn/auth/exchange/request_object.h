@@ -48,9 +48,13 @@ class Request {
       result = read(answer);
       if (server_error != nullptr) *server_error = answer.error;
     }
-    // A refusal that gives its reason comes from a server that works.
-    const bool refused = answer.error.has_detail && answer.error.http_status < 500;
-    exchange_.RateServer(result >= 0 || refused);
+    // A refusal that gives its reason comes from a server that works, but its data may be out of
+    // date.
+    if (result < 0 && answer.error.has_detail && answer.error.http_status < 500) {
+      exchange_.DoubtServer();
+    } else {
+      exchange_.RateServer(result >= 0);
+    }
     return aborted_ ? KRO_YN_AUTH_ERROR_ABORTED : result;
   }
 

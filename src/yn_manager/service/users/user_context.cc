@@ -45,9 +45,10 @@ bool IsFinalRefusal(int32_t code) {
          among(KRO_YN_AUTH_SERVER_ERROR_STATUS, {410});
 }
 
-// Returns true for any other error that has a server's own error number. An HTTP status alone
-// doesn't count: the server may work again soon. Neither does a forced update: the list that asks
-// for it comes over plain HTTP, so anybody may have written it.
+// Returns true for any other error that has a server's own error number, which is 0 if the server
+// has sent only a text. An HTTP status alone doesn't count: the server may work again soon. Neither
+// does a forced update: the list that asks for it comes over plain HTTP, so anybody may have
+// written it.
 bool IsTemporaryRefusal(int32_t code) {
   const auto within = [&](int32_t base, int32_t count) {
     return code >= base && code < base + count;
@@ -123,29 +124,33 @@ int32_t UserContext::StoreGrant(const Grant& grant) {
   if (result >= 0) result = data_.SetAccessToken(grant);
   if (result < 0) return result;
   signin_retry_.Reset();
+  token_came_ = platform::Now();
   ChangeState(logged_in_ ? SIGNED_IN_ACTIVE : SIGNED_IN_BG);
   if (kroYnCmpOnlineId(&before, &account().yn_id.handle) != 0) AnnounceUserState();
   return 0;
 }
 
-void UserContext::ReportToken(KroYnManagerTokenVerdict verdict) {
+bool UserContext::DropPacing::Take() {
   constexpr std::chrono::minutes kShortestPause{1}, kLongestPause{10};
   const platform::Deadline now = platform::Now();
+  if (now < next_) return false;
+  if (now - next_ > kLongestPause) pause_ = {};  // the last refusal is long ago
+  next_ = now + pause_;
+  pause_ = std::clamp(2 * pause_, kShortestPause, kLongestPause);
+  return true;
+}
+
+void UserContext::ReportToken(KroYnManagerTokenVerdict verdict) {
+  constexpr std::chrono::seconds kTimeToReachAllServers{30};
   if (verdict == KRO_YN_MANAGER_TOKEN_ACCEPTED) {
-    next_drop_ = next_suspicion_ = {};
-    drop_pause_ = {};
+    refusals_ = suspicions_ = {};
+    token_came_ = {};  // the servers know it, so a later refusal means that they have lost it
     return;
   }
-  if (verdict == KRO_YN_MANAGER_TOKEN_SUSPECTED) {
-    if (now < next_suspicion_) return;
-    next_suspicion_ = now + kLongestPause;
-  } else {
-    if (now < next_drop_) return;
-    if (now - next_drop_ > kLongestPause) drop_pause_ = {};  // the last refusal is long ago
-    next_drop_ = now + drop_pause_;
-    drop_pause_ = std::clamp(2 * drop_pause_, kShortestPause, kLongestPause);
+  if (platform::Now() - token_came_ < kTimeToReachAllServers) return;
+  if ((verdict == KRO_YN_MANAGER_TOKEN_REFUSED ? refusals_ : suspicions_).Take()) {
+    data_.DestroyAccessToken();
   }
-  data_.DestroyAccessToken();
 }
 
 void UserContext::Signout() {

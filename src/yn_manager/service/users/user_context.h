@@ -67,15 +67,16 @@ class UserContext {
   // Returns null unless a valid token is cached. The grant changes with the next call that stores
   // one or signs the user out.
   const Grant* ValidGrant();
-  // Caches the grant, and signs the user in. The caller has checked that it is for the user's
-  // account.
+  // Caches the grant, and signs the user in. All callers but the completion of a ticket have
+  // checked that the grant is for the user's account.
   int32_t StoreGrant(const Grant& grant);
 
-  // Processes what a service has answered to a request with the cached token. A refused token is
-  // forgotten. If new tokens are refused too, they are kept for ever longer times, up to ten
-  // minutes: something else is probably wrong, and the servers must not have to issue a token for
-  // each attempt. A token that is only suspected is forgotten too, but at most once in ten minutes.
-  // An accepted token shows that a new one helps, so the next refusal counts as the first again.
+  // Processes what a service has answered to a request with the cached token. A refused or
+  // suspected token is forgotten, unless it is less than half a minute old and has never been
+  // accepted: it may not have reached all servers yet. If new tokens are no better, they are kept
+  // for ever longer times, up to ten minutes: something else is probably wrong, and the servers
+  // must not have to issue a token for each attempt. An accepted token shows that a new one helps,
+  // so the next refusal counts as the first again.
   void ReportToken(KroYnManagerTokenVerdict verdict);
 
   void Signout();
@@ -99,6 +100,17 @@ class UserContext {
   void Logout();
 
  private:
+  // Decides how soon the next token may be dropped.
+  class DropPacing {
+   public:
+    // Returns whether a token may be dropped now. The caller then drops it.
+    bool Take();
+
+   private:
+    platform::Deadline next_;
+    std::chrono::minutes pause_{0};  // between the next drop and the one after it
+  };
+
   void ChooseFirstState();
   bool signed_in() const { return state_ >= SIGNED_IN_ACTIVE; }
   // Changes the state if the cached token has expired. Returns true if a valid token is cached.
@@ -113,9 +125,9 @@ class UserContext {
   UserSigninState state_ = NOT_SIGN_UP;
   bool logged_in_ = false;
   Retry signin_retry_{std::chrono::minutes(1)};
-  platform::Deadline next_drop_;        // when a refused token may be dropped again
-  std::chrono::minutes drop_pause_{0};  // between the next drop and the one after it
-  platform::Deadline next_suspicion_;   // when a suspected token may be dropped again
+  // Two, so that suspicions never delay the replacement of a token that is certainly refused.
+  DropPacing refusals_, suspicions_;
+  platform::Deadline token_came_;
   UserData data_;
 };
 
