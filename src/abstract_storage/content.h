@@ -23,6 +23,8 @@ class Content : public Item {
   virtual int32_t Read(void* /*buffer*/, int32_t /*size*/, int32_t& /*done*/) {
     return kNotImplemented;
   }
+  // Returns a positive number if a web service has already refused the upload, and wants no more of
+  // it. Close then reports the refusal.
   virtual int32_t Write(const void* data, int32_t size, int32_t& done) = 0;
   virtual int32_t SeekByte(int64_t /*offset*/, int32_t /*whence*/, int64_t& /*position*/) {
     return kNotImplemented;

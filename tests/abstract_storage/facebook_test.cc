@@ -61,6 +61,8 @@ TEST_F(FacebookTest, OnlyAnAnswerThatIsReadMakesAnUploadExist) {
   EXPECT_EQ(Code(Upload(*photo, "short")), 0x809e0202);
   services_.Answer(200, "<html>");
   EXPECT_EQ(Upload(*photo), 0);
+  services_.AnswerAndClose("HTTP/1.1 200 X\r\nContent-Length: 9\r\n\r\n{");
+  EXPECT_EQ(Upload(*photo), 0);
   services_.Answer(200, R"({"id":"2"})");
   EXPECT_EQ(Upload(*photo), 0);
   EXPECT_EQ(photo->GetPathName(), "facebook:/me/2");

@@ -73,6 +73,8 @@ TEST_F(TwitterTest, ARefusedPostIsPrintedAndCanBeSentAgain) {
   EXPECT_EQ(Code(result), 0x809e0202);
   services_.Answer(200, "<html>");
   EXPECT_EQ(Code(Upload(*post)), 0x80848101);
+  services_.AnswerAndClose("HTTP/1.1 200 X\r\nContent-Length: 9\r\n\r\n{");
+  EXPECT_EQ(Upload(*post), 0);
   EXPECT_THAT(LastRequest().body, HasSubstr("filename=\"a%22b\"\r\n"));
   EXPECT_NE(LastRequest().Header("Authorization"), services_.requests()[0].Header("Authorization"));
 }

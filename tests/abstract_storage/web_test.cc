@@ -93,8 +93,8 @@ TEST_P(OutOfMemoryTest, AnUploadEndsWithACodeAndKeepsNothing) {
         EXPECT_EQ(FreePools(), pools);
         return result;
       },
-      // The social network's answer need not be read.
-      {0x809e0202, 0x80848102, std::string_view(GetParam()) == "facebook:" ? 0 : 0x809e0006});
+      // Only the video service's answer has to be read.
+      {0x809e0202, 0x80848102, std::string_view(GetParam()) == "youtube:" ? 0x809e0006 : 0});
   EXPECT_GT(allocations, 20);
 }
 

@@ -7,6 +7,7 @@
 //   lab::InstallCaList(device.folder());
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <mutex>
 #include <string>
@@ -63,6 +64,9 @@ class WebServices {
   }
   // Adds an answer that consists of these bytes and the end of the connection.
   void AnswerAndClose(const std::string& bytes) { Queue({bytes, true}); }
+  // From now on, the server refuses each upload with this status before it has the body, and closes
+  // the connection.
+  void RefuseUploads(int status) { early_refusal_ = status; }
   // Adds an answer that never comes, while the connection stays open.
   void KeepSilent() { Queue({"", false}); }
   // Adds an answer that begins with these bytes and then continues for ever, one byte at a time.
@@ -106,6 +110,10 @@ class WebServices {
       if (byte.empty()) return;
       request.head += byte;
     }
+    if (early_refusal_ != 0 && request.head.starts_with("POST")) {
+      tls.Send(Response(early_refusal_));
+      return;
+    }
     const size_t length = std::stoull("0" + request.Header("Content-Length"));
     request.body = tls.Receive(length);
 
@@ -125,5 +133,6 @@ class WebServices {
   lab::Credential credential_ = Certificate("localhost");
   std::deque<Reply> answers_;
   std::vector<WebRequest> requests_;
+  std::atomic<int> early_refusal_ = 0;
   ScriptedServer server_{[this](Peer& peer) { Serve(peer); }};
 };

@@ -65,7 +65,7 @@ int32_t FacebookContent::Write(const void* data, int32_t size, int32_t& done) {
 int32_t FacebookContent::FinishUpload() {
   HttpResponse response;
   const int32_t result = api_.FinishUpload(response);
-  if (result < 0 || response.status != kHttpOk) {
+  if (response.status != kHttpOk) {
     platform::Log("[AbstractStorage:FacebookContent]Close FinishUpload Error [%#x:%d]\n", result,
                   response.status);
     return kRequestFailed;

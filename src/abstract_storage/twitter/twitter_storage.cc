@@ -23,13 +23,17 @@ int32_t TwitterContent::StartUpload() {
 
 int32_t TwitterContent::FinishUpload() {
   HttpResponse response;
-  if (const int32_t result = api_.Finish(response); result < 0 || response.status != kHttpOk) {
+  const int32_t result = api_.Finish(response);
+  if (response.status != kHttpOk) {
     platform::Log("Close:122 Finish Fail[%d][%d]\n-----> [\n%s\n]\n", result, response.status,
                   response.body.c_str());
     return kRequestFailed;
   }
   kro::Json::Value post;
-  if (const int32_t result = ParseJson(response.body, post); result < 0) return result;
+  const int32_t unread = ParseJson(response.body, post);
+  // A complete answer that doesn't even begin like JSON is a page, for example from a gateway while
+  // the service is being repaired. Nothing was published then.
+  if (unread < 0 && result >= 0 && !response.body.starts_with('{')) return unread;
   attributes_.Set("create_time", post["created_at"].getString());
   attributes_.Set("countent_url", post["entities"]["media"][0u]["media_url"].getString());
   SetUploaded(post["id_str"].getString());

@@ -4,6 +4,9 @@
 // "oauth10_token_secret", "description" (the status message), "filename", and "filesize" (0 posts
 // the message without a file). After the upload, a post has the metadata "description",
 // "create_time" and "content_url".
+//
+// Close also returns 0 if an answer with the status 200 is cut off. The message is published by
+// then, and if Close failed, the caller would post it a second time.
 #pragma once
 
 #include <cstdint>

@@ -76,7 +76,9 @@ int32_t HttpTransaction::SendHttpRequest(const String& url, KroHttpMethods metho
 int32_t HttpTransaction::SendData(const void* data, uint32_t size) {
   if (!Ready(__func__, __LINE__)) return kPlainFailure;
   const platform::WaitLimit limit(kLongestCall);
-  return work_->exchange.Send(data, size);
+  const int32_t result = work_->exchange.Send(data, size);
+  if (result < 0 && result != http::kAborted) work_->exchange.RateServer(false);
+  return result;
 }
 
 int32_t HttpTransaction::ReceiveResponse(HttpResponse& response) {
@@ -85,6 +87,7 @@ int32_t HttpTransaction::ReceiveResponse(HttpResponse& response) {
   http::Exchange& exchange = work_->exchange;
   int32_t result = exchange.GetStatus(&response.status);
   if (result < 0) return Logged("kroHttpGetStatusCode", result);
+  exchange.RateServer(response.status < 500);
   char* headers;
   uint32_t size;
   result = kroHttpGetAllResponseHeaders(exchange.id(), &headers, &size);

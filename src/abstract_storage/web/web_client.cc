@@ -13,11 +13,9 @@ int32_t WebClient::initHttp() {
 
 int32_t WebClient::SendContent(const void* data, uint32_t size) {
   if (!HasTransaction()) return kRequestFailed;
-  if (const int32_t result = SendOrLog({static_cast<const char*>(data), size}); result < 0) {
-    return result;
-  }
-  bytes_sent_ += size;
-  return 0;
+  const int32_t result = SendOrLog({static_cast<const char*>(data), size});
+  if (result >= 0) bytes_sent_ += size;
+  return result;
 }
 
 String WebClient::Origin(std::string_view host_setting) {

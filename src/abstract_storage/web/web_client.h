@@ -23,10 +23,11 @@ class WebClient {
   // Ends the transaction, and with it a request that is under way.
   void termHttp() { transaction_.Term(); }
 
-  // Sends the next piece of the file. Returns kRequestFailed if no upload is open, and otherwise
-  // the transaction's code.
+  // Sends the next piece of the file. Returns kRequestFailed if no upload is open, a positive
+  // number if the service has refused the file, and otherwise the transaction's code.
   int32_t SendContent(const void* data, uint32_t size);
-  // Returns how many bytes of the file have been sent.
+  // Returns how many bytes of the file have been sent, or dropped because the service has refused
+  // the file.
   uint64_t bytes_sent() const { return bytes_sent_; }
 
  protected:

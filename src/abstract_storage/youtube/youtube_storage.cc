@@ -52,6 +52,12 @@ int32_t YoutubeContent::SeekByte(int64_t offset, int32_t whence, int64_t& positi
   });
 }
 
+int32_t YoutubeContent::Write(const void* data, int32_t size, int32_t& done) {
+  const int32_t result = WebContent::Write(data, size, done);
+  // Close can't report a refusal, because it takes the missing end for a pause.
+  return result > 0 ? kRequestFailed : result;
+}
+
 int32_t YoutubeContent::FinishUpload() {
   if (api_.bytes_sent() < api_.upload_size()) {
     platform::Log("[YOUTUBE UPLOAD] SUSPEND(%u/%u)\n", static_cast<uint32_t>(api_.bytes_sent()),

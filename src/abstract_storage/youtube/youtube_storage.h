@@ -34,6 +34,7 @@ class YoutubeContent final : public WebContent {
   int32_t writeExternal(Content& target) override;
   int32_t readExternal(Content& source) override;
   int32_t SeekByte(int64_t offset, int32_t whence, int64_t& position) override;
+  int32_t Write(const void* data, int32_t size, int32_t& done) override;
 
  private:
   WebClient& client() override { return api_; }

@@ -84,7 +84,8 @@ int32_t OruActUp::sendFile(OruFileEx& file, uint64_t size, const Sender& send) {
     if (cancel_.IsCanceled()) return kCanceled;
     const auto count = static_cast<uint32_t>(std::min<uint64_t>(size - sent, kPieceSize));
     if (!Fill(file, piece_.data(), count)) return kSourceEndedEarly;
-    if (const int32_t error = send(piece_.data(), count); error < 0) return error;
+    // After a refusal there is nothing left to do here: the caller reads the service's answer.
+    if (const int32_t result = send(piece_.data(), count); result != 0) return std::min(result, 0);
     sent += count;
     transferProgressed(sample(sent));
     if (sent / step > (sent - count) / step) setValue(key::kItemTransferred, sent);

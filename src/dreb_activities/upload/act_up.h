@@ -30,7 +30,8 @@ class OruActUp : public OruAct {
     int32_t not_json;  // it isn't JSON; 0 means the parser's own code
     int32_t no_meta;   // it has no "meta", or an element of that is null
   };
-  // Sends a piece of a file to the service.
+  // Sends a piece of a file to the service. Returns a positive number if the service has already
+  // refused the file, and wants no more of it.
   using Sender = std::function<int32_t(const void* data, uint32_t size)>;
 
   int32_t preProcess() override;
@@ -48,7 +49,8 @@ class OruActUp : public OruAct {
 
   // Starts the progress reports. `total` is the total size of the upload's files.
   void startTransfer(uint64_t total);
-  // Sends the next `size` bytes of `file`. The reported progress starts at 0 for each file.
+  // Sends the next `size` bytes of `file`. The reported progress starts at 0 for each file. Also
+  // returns 0 if the service refuses the file before its end; its answer then says so.
   int32_t sendFile(OruFileEx& file, uint64_t size, const Sender& send);
   // Reports the average rate, and stores that everything was sent. Call it when the service has
   // accepted all files.

@@ -82,7 +82,9 @@ int32_t OruActUpSavedata::upload(const Order& order) {
   // If the cancel came before the call was attached, nothing was aborted.
   if (cancel_.IsCanceled()) return kCanceled;
   if (const int32_t error = exchange(request, order); error < 0) return error;
-  return finishTransfer(KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, KRO_DREB_UPLOAD_SERVICE_NONE);
+  // The service has the save data now, even if the counts can't be stored.
+  finishTransfer(KRO_DREB_TASK_SUB_TYPE_SAVE_DATA, KRO_DREB_UPLOAD_SERVICE_NONE);
+  return 0;
 }
 
 int32_t OruActUpSavedata::exchange(int32_t request, const Order& order) {

@@ -27,7 +27,9 @@ constexpr std::chrono::minutes kLongestCall(5);
 
 int32_t Send(int32_t request, const void* data, uint32_t size) {
   const platform::WaitLimit limit(kLongestCall);
-  return kroHttpSendRequest(request, data, size);
+  const int32_t result = kroHttpSendRequest(request, data, size);
+  if (result < 0 && result != http::kAborted) kroHttpRateServer(request, false);
+  return result;
 }
 int32_t Send(int32_t request, std::string_view text) {
   return Send(request, text.data(), text.size());
@@ -49,6 +51,9 @@ class Client {
     kroHttpSetSendTimeOut(settings, 120 * kSecond);
     kroHttpSetRecvTimeOut(settings, 120 * kSecond);
     kroHttpSetHttpsOnly(settings, 1);
+    // The service needs no cookies. A gateway's cookies could make the requests too long, or lead
+    // all uploads to the same server, even if it is out of order.
+    kroHttpSetCookieEnabled(settings, 0);
     connection_ = kroHttpCreateConnectionWithURL(settings, url_.c_str(), 0);
     return std::min(connection_, 0);
   }
@@ -163,5 +168,7 @@ int32_t kroNetHttpXmlPyxSendSaveData(int32_t request, const void* data, uint32_t
 }
 
 int32_t kroNetHttpXmlGetStatusCode(int32_t request, int32_t* status) {
-  return kroHttpGetStatusCode(request, status);
+  const int32_t result = kroHttpGetStatusCode(request, status);
+  if (result >= 0) kroHttpRateServer(request, *status < 500);
+  return result;
 }

@@ -8,10 +8,13 @@
 #include "dreb/package/yn_util.h"
 #include "dreb_activities/activities.h"
 #include "lab/network_lab.h"
+#include "net/libnet/resolver/dns_servers.h"
 #include "net/netctl/netctl.h"
 #include "support/bytes.h"
 #include "support/code.h"
 #include "support/eventually.h"
+#include "support/first_addresses.h"
+#include "support/other_router.h"
 #include "support/output.h"
 #include "support/running_engine.h"
 #include "support/running_manager.h"
@@ -229,6 +232,25 @@ TEST_F(MediaUploadTest, ARefusedFileIsSentAgainAndAnAcceptedOneNever) {
               AllOf(HasSubstr("oauth_consumer_key=\"ck\""), HasSubstr("oauth_token=\"tok\"")));
 }
 
+TEST_F(MediaUploadTest, TheNextUploadAvoidsAServerThatHasFailed) {
+  const OtherRouter router("10.7.0.50",
+                           "--address=/mirrors.lab/127.0.0.1 --address=/mirrors.lab/127.0.0.2");
+  const KroNetDnsInfo servers = {{net::Ipv4(10, 7, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
+  const KroNetInAddr own = net::Ipv4(127, 0, 0, 1), other = net::Ipv4(127, 0, 0, 2);
+  const auto first_addresses = [&] {
+    EXPECT_EQ(RunTask(), Stopped(0x809e0202));
+    return FirstAddresses("mirrors.lab");
+  };
+  Add(kFacebook);
+  services_.Answer(503);
+  EXPECT_THAT(first_addresses(), ElementsAre(other));
+  services_.Answer(400);
+  EXPECT_THAT(first_addresses(), ElementsAre(own, other)) << "it works, but refuses the user";
+  services_.AnswerAndClose("");
+  EXPECT_THAT(first_addresses(), ElementsAre(other));
+}
+
 TEST_F(MediaUploadTest, TheFirstSubTypeGoesIntoAnAlbumIfItIsOne) {
   Add(kFacebook, {{key::kSubType, KRO_DREB_TASK_SUB_TYPE_MEDIA_1}});
   services_.Answer(200, R"({"id": "9", "picture": "of a photo"})");
@@ -253,6 +275,18 @@ TEST_F(MediaUploadTest, AnUploadThatBreaksOffIsNotDoneAndKeepsItsCheckpoint) {
     AnswerLookUp(service);
     EXPECT_EQ(RunTask(), Stopped(0x8099003a));
     EXPECT_EQ(Count(key::kItemTransferred), 0x100000u);
+  }
+}
+
+TEST_F(MediaUploadTest, NothingMoreIsReadForAServiceThatHasRefusedTheFile) {
+  const uint64_t size = 64 << 20;
+  Put("av_contents/long.jpg", string(size, 'x'));
+  services_.RefuseUploads(403);
+  for (const auto service : {kFacebook, kTwitter}) {
+    Add(service, {{key::kItemSource, "/av_contents/long.jpg"}, {key::kItemLength, size}});
+    AnswerLookUp(service);
+    EXPECT_EQ(RunTask(), Stopped(0x809e0202));
+    EXPECT_LT(Count(key::kItemTransferred), size / 2);
   }
 }
 
@@ -370,6 +404,17 @@ TEST_F(SaveDataUploadTest, OnlyTheServicesConsentFinishesTheTask) {
   EXPECT_TRUE(request.body == "<a/>\r\n\r\nico\r\n\r\n" + data_);
   EXPECT_EQ(Count(key::kItemTransferred), 65540u);
   EXPECT_EQ(Count(key::kTotalTransferred), 65540u);
+}
+
+TEST_F(SaveDataUploadTest, WhatTheServiceHasAcceptedIsNoFailureOnAFullDisk) {
+  Add();
+  services_.Answer(200);
+  End end;
+  const auto judge = [&](const SystemCall& call) {
+    return call.File().extension() == ".pdb" ? ENOSPC : 0;
+  };
+  InterceptCalls({SYS_pwrite64}, judge, [&] { end = RunTask(); });
+  EXPECT_EQ(end, End(3, 0, 0));
 }
 
 TEST_F(SaveDataUploadTest, AnIconWithoutBytesIsLeftOut) {

@@ -5,11 +5,14 @@
 #include "lab/ca_list.h"
 #include "lab/tls_peer.h"
 #include "net/libnet/library.h"
+#include "net/libnet/resolver/dns_servers.h"
 #include "platform/net/wait_limit.h"
 #include "support/code.h"
 #include "support/device.h"
 #include "support/eventually.h"
+#include "support/first_addresses.h"
 #include "support/inbox.h"
+#include "support/other_router.h"
 #include "support/scripted_server.h"
 
 namespace {
@@ -19,12 +22,13 @@ using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 class SaveDataUploadTest : public testing::Test {
  protected:
   // Starts the storage service, with a certificate for `name` from a listed authority.
-  void Start(const string& name) {
+  void Start(const string& name, const string& host = "localhost") {
     const lab::Credential authority = lab::ListedAuthority(0);
     const lab::CertificateOrder order = {.name = name, .issuer = &authority, .key = authority.key};
     server_.emplace([this, credential = lab::MakeCertificate(order)](Peer& peer) {
@@ -32,7 +36,7 @@ class SaveDataUploadTest : public testing::Test {
       tls.Attach(base::Descriptor(dup(peer.socket())));
       if (tls.Handshake()) Serve(tls);
     });
-    device_.emplace("save_data_host = localhost:" + std::to_string(server_->port()) + "\n");
+    device_.emplace("save_data_host = " + host + ":" + std::to_string(server_->port()) + "\n");
     lab::InstallCaList(device_->folder());
     ASSERT_EQ(kroNetInit(), 0);
     ASSERT_EQ(kroNetHttpXmlAppInit(), 0);
@@ -48,13 +52,15 @@ class SaveDataUploadTest : public testing::Test {
     }
     const size_t length = std::stoul(header.substr(header.find("Content-Length:") + 15));
     requests_.Put(header + tls.Receive(length));
+    tls.Send("HTTP/1.1 103 X\r\nSet-Cookie: of=a-gateway\r\n\r\n");
     if (header.find("never answered") != string::npos) {
       for (tls.Send("HTTP/1.1 200 X\r\nA: "); tls.Send("a"); ++trickled_) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
       }
       return;
     }
-    tls.Send(Response(header.find("forged") == string::npos ? 200 : 403));
+    const bool is_sick = header.find("sick") != string::npos;
+    tls.Send(Response(is_sick ? 503 : header.find("forged") == string::npos ? 200 : 403));
   }
 
   // Uploads save data, and returns the HTTP status or the failure.
@@ -94,7 +100,8 @@ TEST_F(SaveDataUploadTest, TheBodyIsAsLongAsAnnouncedAndTheAnswerIsTold) {
                 HasSubstr("Kro-Yn-Info-Length: 100\r\n"), HasSubstr("Content-Length: 1308\r\n"),
                 HasSubstr("Kro-Yn-Server-Signature: signed\r\n"),
                 EndsWith("\r\n\r\n" + info + "\r\n\r\n" + icon + "\r\n\r\n" + data_)),
-          AllOf(HasSubstr("Content-Length: 1004\r\n"), EndsWith("\r\n\r\n\r\n\r\n" + data_))));
+          AllOf(HasSubstr("Content-Length: 1004\r\n"), Not(HasSubstr("Cookie")),
+                EndsWith("\r\n\r\n\r\n\r\n" + data_))));
 }
 
 TEST_F(SaveDataUploadTest, AnAnswerThatOnlyTricklesIsGivenUp) {
@@ -104,6 +111,17 @@ TEST_F(SaveDataUploadTest, AnAnswerThatOnlyTricklesIsGivenUp) {
   ASSERT_TRUE(Eventually([&] { return trickled_ > 20; }));
   platform::WaitLimit::PassTime(std::chrono::minutes(6));
   EXPECT_EQ(Code(result.get()), 0x8041013c);
+}
+
+TEST_F(SaveDataUploadTest, TheNextUploadAvoidsAServerThatHasFailed) {
+  lab::Run("ip address add 10.7.0.50/24 dev eth0 && ip link set eth0 up");
+  const OtherRouter router("10.7.0.50",
+                           "--address=/save.lab/127.0.0.1 --address=/save.lab/127.0.0.2");
+  Start("save.lab", "save.lab");
+  const KroNetDnsInfo servers = {{net::Ipv4(10, 7, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
+  EXPECT_EQ(Upload("info", "sick", ""), 503);
+  EXPECT_THAT(FirstAddresses("save.lab"), ElementsAre(net::Ipv4(127, 0, 0, 2)));
 }
 
 TEST_F(SaveDataUploadTest, AServerOfAnotherNameGetsNothing) {
