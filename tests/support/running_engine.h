@@ -81,8 +81,8 @@ class RunningEngine {
   const oru::OruTaskManager::ActivityFactory factory_;
 };
 
-// While this object lives, no wait of a second or less takes real time: a thread moves the clocks
-// to the end of each one. The engine's pauses between attempts are such waits.
+// While this object lives, no wait of five seconds or less takes real time: a thread moves the
+// clocks to the end of each one. The engine's pauses between attempts are such waits.
 class SkippedPauses {
  public:
   SkippedPauses() = default;
@@ -97,7 +97,7 @@ class SkippedPauses {
       const auto deadlines = platform::PendingDeadlines();
       if (deadlines.empty()) continue;
       const auto left = deadlines.front() - platform::Now();
-      if (left > left.zero() && left <= std::chrono::seconds(1)) platform::PassTime(left);
+      if (left > left.zero() && left <= std::chrono::seconds(5)) platform::PassTime(left);
     }
   }
 

@@ -17,8 +17,8 @@ class UnsafeFile {
   explicit UnsafeFile(std::filesystem::path path)
       : path_(std::move(path)), safe_(ReadFile(path_)) {}
 
-  // Runs `work` and makes one of its syncs of the file fail: 0 means the first one, 1 the second.
-  // Returns false if there weren't that many.
+  // Runs `work` and makes one of its syncs of the file fail: 0 means the first one, 1 the second,
+  // -1 none. Returns false if there weren't that many.
   bool Run(int failing, const std::function<void()>& work) {
     int syncs = 0;
     const auto judge = [&](const SystemCall& call) {

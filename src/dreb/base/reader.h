@@ -32,7 +32,7 @@ class OruReader {
     if (getLength(length) < 0) return 0;
     return identity.Recognize({.length = static_cast<int64_t>(length)});
   }
-  // Does the same, but tries up to four more times, with short pauses, if the source can't be
+  // Does the same, but tries again for half a minute, and at least once, if the source can't be
   // reached at the moment. Cancelling ends that immediately, with kCanceled.
   virtual int32_t openPatiently(const char* path, int64_t offset, OruSourceIdentity& identity) {
     return open(path, offset, identity);

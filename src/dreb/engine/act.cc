@@ -11,13 +11,15 @@
 namespace oru {
 namespace {
 
-int32_t BuildCdnQuery(KroDrebTaskId id, const orustring& url, orustring& query, auto describe) {
+int32_t BuildCdnQuery(KroDrebTaskId id, const OruCancel& cancel, const orustring& url,
+                      orustring& query, auto describe) {
   query.clear();
   if (!OruHttpUrl::IsWeb(url)) return 0;
   OruCdn::Pairs pairs = {{"downloadId", OruUT::formatString("%08x", id)}};
   OruHttpUriElement parts;
   orustring address;
-  if (OruHttpUri::Parse(url, parts) >= 0 && OruHttp::getIpAddress(parts.host, address) >= 0) {
+  if (OruHttpUri::Parse(url, parts) >= 0 &&
+      OruHttp::getIpAddress(parts.host, cancel, address) >= 0) {
     pairs.emplace("serverIpAddr", address);
   }
   query = "?";
@@ -63,12 +65,12 @@ int32_t OruAct::getValue(OruParamKey key, OruTaskContentId& id) const {
 }
 
 int32_t OruAct::getCdnQuery(const orustring& url, orustring& query) const {
-  return BuildCdnQuery(task_.id(), url, query,
+  return BuildCdnQuery(task_.id(), cancel_, url, query,
                        [this](orustring& part) { return getValue(key::kCdnQuery, part); });
 }
 
 int32_t OruAct::getCdnQueryGamePatch(const orustring& url, orustring& query) const {
-  return BuildCdnQuery(task_.id(), url, query, OruCdn::getCdnQueryGamePatch);
+  return BuildCdnQuery(task_.id(), cancel_, url, query, OruCdn::getCdnQueryGamePatch);
 }
 
 }  // namespace oru

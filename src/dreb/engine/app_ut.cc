@@ -7,11 +7,12 @@
 namespace oru {
 namespace {
 
-int32_t Exists(std::string_view title_id, auto get_path, bool (*exists)(const char*), bool& found) {
+// Calls `check` with the title's path.
+int32_t Check(std::string_view title_id, auto get_path, bool (*check)(const char*), bool& answer) {
   if (!OruTaskContentId::IsTitleId(title_id)) return kBadArgument;
   orustring path;
   const int32_t result = frame::OrNoMemory(kNoMemory, [&] { return get_path(title_id, path); });
-  if (result == 0) found = exists(path.c_str());
+  if (result == 0) answer = check(path.c_str());
   return result;
 }
 
@@ -27,13 +28,18 @@ int32_t OruAppUT::IsApplicationRunning(std::string_view title_id, bool& running)
 }
 
 int32_t OruAppUT::IsApplicationInstalled(std::string_view title_id, bool& installed) {
-  return Exists(title_id, OruTaskPathUtil::GetInstalledAppPkgFilePathName, OruFileUT::IsFileExists,
-                installed);
+  return Check(title_id, OruTaskPathUtil::GetInstalledAppPkgFilePathName, OruFileUT::IsFileExists,
+               installed);
+}
+
+int32_t OruAppUT::IsApplicationGone(std::string_view title_id, bool& gone) {
+  return Check(title_id, OruTaskPathUtil::GetInstalledAppPkgFilePathName, OruFileUT::IsFileGone,
+               gone);
 }
 
 int32_t OruAppUT::IsApplicationPreInstalled(std::string_view title_id, bool& installed) {
-  return Exists(title_id, OruTaskPathUtil::GetPreInstalledAppDirectoryName,
-                OruFileUT::IsDirectoryExists, installed);
+  return Check(title_id, OruTaskPathUtil::GetPreInstalledAppDirectoryName,
+               OruFileUT::IsDirectoryExists, installed);
 }
 
 int32_t OruAppUT::Add(std::string_view title_id) {

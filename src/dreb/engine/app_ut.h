@@ -18,6 +18,9 @@ class OruAppUT {
   // A title is installed if its package is in its folder. Returns kBadArgument if `title_id` isn't
   // a title id.
   static int32_t IsApplicationInstalled(std::string_view title_id, bool& installed);
+  // A title is gone if its package isn't in its folder. If a disk error hides that, it doesn't
+  // count as gone. Returns kBadArgument if `title_id` isn't a title id.
+  static int32_t IsApplicationGone(std::string_view title_id, bool& gone);
   // A title came with the console if it has a folder in "/preinst2/app". Returns kBadArgument if
   // `title_id` isn't a title id.
   static int32_t IsApplicationPreInstalled(std::string_view title_id, bool& installed);

@@ -45,6 +45,12 @@ int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBoot
       return 0;
     });
     task->WaitForFennox(HasExecutors());
+    // What has stopped the task, such as a server's outage, may be over by now. A task that was
+    // stopped on purpose stays stopped, at least until the engine's next start.
+    if (TaskWord::Failed::Of(task->getParam()) && !task->IsCanceled()) {
+      startDownloadTask(task->id());
+      task->WaitForFennox(HasExecutors());
+    }
   }
   return 0;
 }

@@ -183,6 +183,8 @@ int32_t OruTaskManager::createFennoxTask(KroDrebTaskId download_id) {
   orustring title_id;
   const int32_t result = OruParamExtraction::get(download_id, key::kTitleId, title_id);
   if (result < 0) return result;
+  // A stopped task comes from an earlier installation, whose chunks are gone.
+  if (const auto old = FindFennox(title_id); old != nullptr && old->Retire()) Delete(*old);
   KroDrebTaskId id;
   return AddFennox(*this, title_id, id, [&](KroDrebTaskId, OruParamTransaction& values) {
     return DescribeFollowUp(download_id, values);

@@ -1,6 +1,5 @@
 #include "dreb/engine/registration.h"
 
-#include "dreb/base/file/file_ex.h"
 #include "dreb/base/file/file_ut.h"
 #include "dreb/base/file/task_path.h"
 #include "dreb/base/http/http_url.h"
@@ -30,15 +29,6 @@ int32_t MakeTemporaryFile(const KroDrebDownloadItemParam& item, oruvector<orustr
   return result < 0 ? result : OruFileUT::SyncDirectory(OruUT::getDirName(path.c_str()).c_str());
 }
 
-// Copies a file and forces the copy to the disk, because the task's files have to survive a power
-// cut, as the task itself does.
-int32_t CopyDurably(const char* from, const orustring& to) {
-  OruFileEx copy;
-  int32_t result = OruFileUT::copy(from, to.c_str());
-  if (result == 0) result = copy.Open(to.c_str(), 0);
-  return result < 0 ? result : copy.Sync();
-}
-
 bool IsUpload(const OruUploadParam& param) {
   if (TextOf(param.path).empty() || TextOf(param.param_file).empty()) return false;
   if (param.sub_type == KRO_DREB_TASK_SUB_TYPE_MEDIA_1 ||
@@ -54,13 +44,14 @@ bool IsUpload(const OruUploadParam& param) {
 int32_t DescribeUpload(const OruUploadParam& param, KroDrebTaskId id, OruParamTransaction& values) {
   uint64_t size = param.size;
   int32_t result = size == 0 ? OruFileUT::GetFileLength(param.path, size) : 0;
-  if (result == 0) result = CopyDurably(param.param_file, InTaskFolder(id, kUploadParamFile));
+  const orustring parameters = InTaskFolder(id, kUploadParamFile);
+  if (result == 0) result = OruFileUT::copy(param.param_file, parameters.c_str());
   orustring path = param.path;
   if (param.sub_type == KRO_DREB_TASK_SUB_TYPE_SAVE_DATA) {
     path = InTaskFolder(id, "savdata.dat");
     const orustring icon = TextOf(param.icon_path).empty() ? "" : InTaskFolder(id, "icon.dat");
-    if (result == 0) result = CopyDurably(param.path, path);
-    if (result == 0 && !icon.empty()) result = CopyDurably(param.icon_path, icon);
+    if (result == 0) result = OruFileUT::copy(param.path, path.c_str());
+    if (result == 0 && !icon.empty()) result = OruFileUT::copy(param.icon_path, icon.c_str());
     values.set(key::kIconPath, icon);
   }
   values.set(key::kSubType, param.sub_type);

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "common_lib/json/no_memory.h"
+#include "dreb/base/file/file_ut.h"
 #include "dreb/base/param/param_transaction.h"
 #include "dreb/engine/tasks/task_manager.h"
 #include "dreb/task_types/records.h"
@@ -15,11 +16,15 @@ namespace oru {
 
 using OruDownloadItems = std::span<const KroDrebDownloadItemParam>;
 
-// Calls `work` with the task manager. Returns kNotInitialized unless the engine is started.
+// Calls `work` with the task manager, to register a task. Returns kNotInitialized unless the engine
+// is started, and kNoFreeSpace if the disk is nearly full.
 int32_t WithTaskManager(auto work) {
   const auto manager = OruTaskManager::GetInstance();
   if (manager == nullptr) return kNotInitialized;
-  return kro::Json::OrNoMemory(kNoMemory, [&] { return work(*manager); });
+  return kro::Json::OrNoMemory(kNoMemory, [&] {
+    const int32_t error = OruFileUT::CheckUserFreeSpace();
+    return error < 0 ? error : work(*manager);
+  });
 }
 
 // Returns an empty text for a null pointer.

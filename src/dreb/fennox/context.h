@@ -34,7 +34,8 @@ class IOruFennoxContext {
   virtual int32_t EnableBlock(uint64_t offset, uint64_t length) = 0;
   // Makes sure that the enabled blocks survive a power cut.
   virtual int32_t Flush() = 0;
-  // Called before each micro-chunk and each block. It may wait. A failure stops the transfer.
+  // Called before each missing block, and before a micro-chunk that has any. It may wait. A failure
+  // stops the transfer.
   virtual int32_t TrySuspend() = 0;
   // Called before each block is read. Sets the reader to the speed that the game has asked for.
   virtual int32_t ApplySpeed() = 0;

@@ -50,16 +50,18 @@ class ChunkTransfer {
   }
 
   int32_t TransferRange(uint64_t start, uint64_t length) {
-    if (const int32_t error = Pause(); error < 0) return error;
     if (start % kFennoxBlockSize != 0 || length % kFennoxBlockSize != 0) return kBadData;
     if (length == 0 || context_.IsBlockInstalled(start, length)) return 0;
+    if (const int32_t error = Pause(); error < 0) return error;
     if (start + length > context_.GetPackageSize()) return kBadArgument;
     bool follows = false;  // the block before this one was transferred
     for (uint64_t offset = start; offset < start + length; offset += kFennoxBlockSize) {
-      if (const int32_t error = Pause(); error < 0) return error;
       const bool missing = !context_.IsBlockInstalled(offset, kFennoxBlockSize);
-      if (const int32_t error = missing ? TransferBlock(offset, follows) : 0; error < 0)
-        return error;
+      // Only missing blocks cost a pause. Otherwise a short run would spend all its time on blocks
+      // that earlier runs have fetched.
+      int32_t result = missing ? Pause() : 0;
+      if (missing && result >= 0) result = TransferBlock(offset, follows);
+      if (result < 0) return result;
       follows = missing;
     }
     return 0;

@@ -17,6 +17,8 @@ namespace oru {
 namespace {
 
 constexpr int kMostOddAnswers = 3;
+// How often ConfirmVersions asks again, for all pieces together, once one of them is gone.
+constexpr size_t kMoreQuestions = 40;
 
 // Returns whether a server has answered, but with something other than the file, such as an error
 // page or a login page.
@@ -122,14 +124,13 @@ void OruMultipackageReader::MoveTo(uint64_t position) {
   in_step_ = false;
 }
 
-int32_t OruMultipackageReader::Open(Piece& piece, uint64_t position) {
+int32_t OruMultipackageReader::Open(Piece& piece, uint64_t position, bool patiently) {
   const orustring url = OruHttpUrl::AddQuery(piece.url, query_);
   const int64_t offset = position - piece.start;
-  // If one request in a hundred fails, the transfer of a package with hundreds of pieces would
-  // never begin without patience.
-  const int32_t result = pieces_.size() > 1 ? base_.openPatiently(url.c_str(), offset, piece.source)
-                                            : base_.open(url.c_str(), offset, piece.source);
-  return std::min(result, 0);
+  if (!patiently) return std::min(base_.open(url.c_str(), offset, piece.source), 0);
+  // The task's retries alone would be used up within a fraction of a second, so they wouldn't even
+  // last until a server has restarted.
+  return std::min(base_.openPatiently(url.c_str(), offset, piece.source), 0);
 }
 
 // Opens the piece that contains the reader's position. If the server names the version of a piece
@@ -177,6 +178,12 @@ int32_t OruMultipackageReader::ConfirmVersions() {
     int32_t result = Open(piece, piece.start);
     // Perhaps only one of the service's servers answers like this, or only once.
     for (int odd = 1; IsOddAnswer(result) && odd < kMostOddAnswers; ++odd) {
+      result = Open(piece, piece.start, /*patiently=*/false);
+    }
+    // Once a piece is gone, the reader asks only once for each of the others. That may have reached
+    // a server which has a tag of its own for the same version.
+    const size_t more = some_gone ? kMoreQuestions / pieces_.size() : 0;
+    for (size_t i = 0; result == kSourceChanged && i < more; ++i) {
       result = Open(piece, piece.start);
     }
     if (result == 0) {

@@ -89,7 +89,7 @@ class OruMultipackageReader : public OruReader {
   static orustring VersionsOf(const Pieces& pieces);
 
   void MoveTo(uint64_t position);
-  int32_t Open(Piece& piece, uint64_t position);
+  int32_t Open(Piece& piece, uint64_t position, bool patiently = true);
   int32_t OpenCurrent();
   int32_t AskForVersions(Pieces& pieces);
 

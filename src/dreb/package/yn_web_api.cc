@@ -83,8 +83,13 @@ int32_t OruYnWebApi::Request(Value& result, std::string_view path, Value& parame
     } else {
       url += QueryOf(parameters);
     }
-    const int32_t sent = Send(url, method, body);
-    return sent < 0 ? sent : Receive(result);
+    int32_t status = 0;
+    int32_t outcome = Send(url, method, body);
+    if (outcome >= 0) outcome = Receive(result, status);
+    // The next request then prefers another server if this one is out of order.
+    const bool refused = outcome == kBadHttpStatus && status < 500;
+    if (!IsCanceled(param_.cancel)) transaction_.rateServer(outcome >= 0 || refused);
+    return outcome;
   });
 }
 
@@ -102,8 +107,7 @@ int32_t OruYnWebApi::Send(const orustring& url, const char* method, std::string_
   return result < 0 ? result : transaction_.sendRequest(json_body.data(), json_body.size());
 }
 
-int32_t OruYnWebApi::Receive(Value& result) {
-  int32_t status = 0;
+int32_t OruYnWebApi::Receive(Value& result, int32_t& status) {
   if (const int32_t error = transaction_.getStatusCode(status); error < 0) return error;
   HttpDataProvider body(transaction_);
   const int32_t parsed = kro::Json::Parser::parse(result, HttpDataProvider::CBProvide, &body);

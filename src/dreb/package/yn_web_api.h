@@ -45,7 +45,7 @@ class OruYnWebApi {
 
  private:
   int32_t Send(const orustring& url, const char* method, std::string_view json_body);
-  int32_t Receive(Value& result);
+  int32_t Receive(Value& result, int32_t& status);
 
   const CreateParam param_;
   OruHttpTransaction transaction_;

@@ -158,7 +158,8 @@ void OruActDlPkg::forgetSource(uint32_t item) {
 // Makes the manifest of a package that is a single file, from the package's header.
 int32_t OruActDlPkg::makeManifest(const orustring& url, orustring& manifest) {
   OruPkgInformation info;
-  int32_t result = reader_->open(OruHttpUrl::AddQuery(url, queryFor(url)).c_str(), 0);
+  OruSourceIdentity any;
+  int32_t result = reader_->openPatiently(OruHttpUrl::AddQuery(url, queryFor(url)).c_str(), 0, any);
   if (result >= 0) result = OruYnResolver::GetPkgInfo(*reader_, info);
   if (result < 0) return result;
   return kro::Json::OrNoMemory(kNoMemory, [&] {
@@ -175,7 +176,8 @@ int32_t OruActDlPkg::makeManifest(const orustring& url, orustring& manifest) {
 
 // Reads until the source ends, because the server may not have sent the length.
 int32_t OruActDlPkg::fetchManifest(const orustring& url, orustring& manifest) {
-  int32_t result = reader_->open(url.c_str(), 0);
+  OruSourceIdentity any;
+  int32_t result = reader_->openPatiently(url.c_str(), 0, any);
   manifest.clear();
   for (uint64_t count = kManifestStep; result >= 0 && count == kManifestStep;) {
     const size_t size = manifest.size();

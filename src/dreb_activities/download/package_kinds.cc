@@ -36,15 +36,17 @@ KroDrebTaskSubType SubTypeOf(const OruPkgInformation& info) {
   }
 }
 
-// Copies a package's bitmap into `folder`, and appends `suffix` to its name. The backup of an older
-// bitmap is deleted first. Otherwise a repair could restore the old one.
+// Copies a package's bitmap into `folder`, and appends `suffix` to its name. Without the bitmap,
+// the game's other chunks could never be fetched, so the copy has to survive a power cut. The
+// backup of an older bitmap is deleted first. Otherwise a repair could restore the old one.
 int32_t CopyBitmap(const orustring& package, const orustring& folder, const char* suffix) {
   orustring from, to, backup;
   int32_t result = Paths::ChangeExtensionForFennoxBitmap(package, from);
   if (result >= 0) result = Paths::ChangeDirectoryName(from, folder, to);
   if (result >= 0) result = Paths::GetBackupPath(to, backup);
   if (result >= 0) result = OruTaskPath::unlink(backup.c_str());
-  return result < 0 ? result : OruFileUT::copy(from.c_str(), (to + suffix).c_str());
+  if (result >= 0) result = OruFileUT::copy(from.c_str(), (to + suffix).c_str());
+  return result < 0 ? result : OruFileUT::SyncDirectory(folder.c_str());
 }
 
 int32_t CheckPatchFits(const orustring& title_id, const orustring& path, const OruCancel& cancel) {

@@ -33,21 +33,19 @@ void OruActFennox::postProcess() {
   OruActFennoxBase::postProcess();
 }
 
-void OruActFennox::onWishesChanged(bool stored) {
-  if (stored) condition_.Set(&RunFlags::modified, true);
-}
+void OruActFennox::onWishesChanged() { condition_.Set(&RunFlags::modified, true); }
 
 int32_t OruActFennox::mainProcess() {
   orustring manifest;
   int32_t result = setRunState(kTransferring);
   if (result >= 0) result = readParameters(manifest);
   if (result < 0) return result;
-  if (!OruFileUT::IsFileExists(destination_.c_str())) {
+  if (OruFileUT::IsFileGone(destination_.c_str())) {
     task_.SetAutoDelete(true);
     return noRequeue(kBadData);
   }
   if (result = loadChunks(&cancel_); result < 0) return result;
-  restoreToDoList();  // after a failure, the run continues with what could be restored
+  if (result = restoreToDoList(); result < 0) return result;
   result = noRequeue(OruFennoxUT::LoadAppFennoxBitmap(title_id_, bitmap_, &cancel_));
   if (result >= 0) result = getValue(key::kFennoxAppStatus, synced_);
   if (result >= 0) result = reader_.SetHfsManifest(manifest);
@@ -69,48 +67,53 @@ int32_t OruActFennox::readParameters(orustring& manifest) {
   return values.result();
 }
 
-// Restores the fennox engine from the task's stored parameters. A missing list is created again. A
-// list that can't be read stays as it is, because it still has what the game has asked for.
+// Restores the fennox engine from the task's stored parameters. A missing list is created again.
+// The run continues without a value that the engine refuses, but fails if a value can't be read:
+// without its to-do list, it would end as if nothing were left to fetch.
 int32_t OruActFennox::restoreToDoList() {
   uint64_t mask = 0;
   OruFennoxToDoList to_do;
   OruFennoxLocusList status;
-  if (const int32_t error = getValue(key::kFennoxLanguageMask, mask); error < 0) return error;
+  if (const int32_t error = getValue(key::kFennoxLanguageMask, mask, 0); error < 0) return error;
   int32_t result = getValue(key::kFennoxToDoList, to_do);
   if (result == kParamNotFound) result = storeScenario(to_do);
-  if (result < 0) return result;
-  result = getValue(key::kFennoxEngineStatus, status);
+  if (result >= 0) result = getValue(key::kFennoxEngineStatus, status);
   if (result == kParamNotFound) {
     status.assign(engine_.getChunkCount(), ORU_FENNOX_LOCUS_NOT_DOWNLOADED);
-    result = setValue(key::kFennoxEngineStatus, status);
+    setValue(key::kFennoxEngineStatus, status);
+  } else if (result < 0) {
+    return result;
   }
-  if (result >= 0) result = engine_.setLanguageMask(mask | fennox_task_.getAppendedLanguageMask());
-  if (result >= 0) result = engine_.assignChunkStatus(status);
-  return result < 0 ? result : engine_.setTodoList(to_do);
+  engine_.setLanguageMask(mask | fennox_task_.getAppendedLanguageMask());
+  engine_.assignChunkStatus(status);
+  engine_.setTodoList(to_do);
+  return 0;
 }
 
 int32_t OruActFennox::storeScenario(OruFennoxToDoList& list) {
   orustring label;
   uint16_t id = 0;
-  int32_t result = getValue(key::kFennoxScenario, label);
-  if (result >= 0) result = OruFennoxUT::GetScenarioId(label, resolver_, id);
-  if (result >= 0) result = resolver_.getScenario(list, id);
-  return result < 0 ? result : setValue(key::kFennoxToDoList, list);
+  if (const int32_t error = getValue(key::kFennoxScenario, label, ""); error < 0) return error;
+  if (OruFennoxUT::GetScenarioId(label, resolver_, id) >= 0 &&
+      resolver_.getScenario(list, id) >= 0) {
+    setValue(key::kFennoxToDoList, list);
+  }
+  return 0;
 }
 
 int32_t OruActFennox::watch() {
   int32_t result = progress_ ? 0 : startProgress();
   if (result >= 0) result = runPass();
-  if (result < 0) progress_.reset();
+  if (result < 0) query_.clear();
+  if (result < 0 || !condition_.Get().canceled) progress_.reset();
   return result;
 }
 
 int32_t OruActFennox::startProgress() {
   if (const int32_t error = measure(); error < 0) return error;
   calculator_.TransferStarted(*progress_);
-  orustring query;
-  getCdnQuery(source_, query);
-  return reader_.setQueryParam(query);
+  if (query_.empty()) getCdnQuery(source_, query_);
+  return reader_.setQueryParam(query_);
 }
 
 int32_t OruActFennox::measure() {
@@ -130,6 +133,8 @@ int32_t OruActFennox::runPass() {
     if (failures.in_a_row == kMostFailures) return failures.last;
     KroFennoxToDo entry;
     if (!engine_.PeekToDo(entry)) return 0;
+    // The next attempt finds no package, and marks the task for deletion.
+    if (OruFileUT::IsFileGone(destination_.c_str())) return kRunAnew;
     if (type_ != ORU_FENNOX_TYPE_NETWORK) {
       condition_.Wait(platform::After(kPause), [](RunFlags now) { return now.Interrupted(); });
     } else if (const int32_t error = fetch(entry, failures); error < 0) {
@@ -193,6 +198,9 @@ int32_t OruActFennox::FennoxContext::SetDone(uint16_t chunk_id, int8_t locus,
 }
 
 int32_t OruActFennox::FennoxContext::TrySuspend() {
+  // The open file still accepts blocks after the game was deleted. If the game were installed again
+  // meanwhile, this run would overwrite its new bitmap, and mark blocks that the new package lacks.
+  if (OruFileUT::IsFileGone(act_.destination_.c_str())) return kRunAnew;
   return act_.condition_.Get().suspended ? kRunAnew : act_.speed_handler_.TrySuspend();
 }
 

@@ -2,9 +2,10 @@
 // type ORU_FENNOX_TYPE_LOCAL fetches nothing: its run only answers the game's calls.
 //
 // The activity works in passes. A pass ends when nothing is left to fetch, when the run is
-// cancelled, or when the game wants other chunks. It also ends after five failures in a row while
-// the game isn't running. In that case, the run ends too, with the last failure. A suspension isn't
-// a failure, and neither is a connection that broke after at least one block had arrived.
+// cancelled, or when the game wants other chunks or was deleted. It also ends after five failures
+// in a row while the game isn't running. In that case, the run ends too, with the last failure. A
+// suspension isn't a failure, and neither is a connection that broke after at least one block had
+// arrived.
 #pragma once
 
 #include <cstdint>
@@ -50,7 +51,7 @@ class OruActFennox final : public OruActFennoxBase,
   int32_t mainProcess() override;
   void postProcess() override;
   int32_t watch() override;
-  void onWishesChanged(bool stored) override;
+  void onWishesChanged() override;
 
   int32_t readParameters(orustring& manifest);
   int32_t restoreToDoList();
@@ -70,6 +71,7 @@ class OruActFennox final : public OruActFennoxBase,
 
   OruFennoxType type_ = ORU_FENNOX_TYPE_NONE;
   orustring source_;
+  orustring query_;  // making it again would need a lookup, which may take long
   orustring destination_;
   OruFennoxLocusList synced_;  // the loci that are still true after a power cut
 

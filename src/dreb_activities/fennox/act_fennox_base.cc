@@ -78,12 +78,15 @@ void OruActFennoxBase::onChunkStatusChanged(const OruFennoxLocusList& status) {
   setValue(key::kFennoxEngineStatus, status);
 }
 
+// The run follows the game's wishes even if they can't be stored.
 void OruActFennoxBase::onToDoListChanged() {
-  onWishesChanged(setValue(key::kFennoxToDoList, engine_.getRealToDoList()) >= 0);
+  onWishesChanged();
+  setValue(key::kFennoxToDoList, engine_.getRealToDoList());
 }
 
 void OruActFennoxBase::onLanguageMaskChanged() {
-  onWishesChanged(setValue(key::kFennoxLanguageMask, engine_.getLanguageMask()) >= 0);
+  onWishesChanged();
+  setValue(key::kFennoxLanguageMask, engine_.getLanguageMask());
 }
 
 void OruActFennoxBase::onInstallSpeedChanged(int32_t speed) {

@@ -32,9 +32,8 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
   // Does everything that there is to do at the moment. `serve` calls this again when something has
   // changed (RunFlags::Interrupted), or a second after a failure.
   virtual int32_t watch() = 0;
-  // Called when the game has changed its to-do list or its languages. `stored` is false if the
-  // change couldn't be stored with the task.
-  virtual void onWishesChanged(bool stored) = 0;
+  // Called when the game has changed its to-do list or its languages.
+  virtual void onWishesChanged() = 0;
   void onInstallSpeedChanged(int32_t speed) override;
 
   // Loads the installed package's chunks into `resolver_` and the fennox engine.

@@ -56,7 +56,7 @@ int32_t OruActFennoxBdCopy::mainProcess() {
   return result < 0 ? noRequeue(result) : kStopQuietly;
 }
 
-void OruActFennoxBdCopy::onWishesChanged(bool) { CancelCopyRequests(); }
+void OruActFennoxBdCopy::onWishesChanged() { CancelCopyRequests(); }
 
 void OruActFennoxBdCopy::onInstallSpeedChanged(int32_t speed) {
   OruActFennoxBase::onInstallSpeedChanged(speed);

@@ -20,7 +20,7 @@ class OruActFennoxBdCopy final : public OruActFennoxBase {
   int32_t preProcess() override;
   int32_t mainProcess() override;
   int32_t watch() override;
-  void onWishesChanged(bool stored) override;
+  void onWishesChanged() override;
   void onInstallSpeedChanged(int32_t speed) override;
   void GameDiscEjected(std::string_view) override { condition_.Set(&RunFlags::disc_ejected, true); }
 

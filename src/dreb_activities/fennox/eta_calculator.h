@@ -48,6 +48,7 @@ class MeasuringEtaCalculator : public EtaCalculator, public IOruTaskProgressList
       : EtaCalculator(engine, resolver, bitmap, 0), next_(next) {}
 
   void TransferStarted(const OruTaskProgressEx& sample) override {
+    start_seconds_ = 0;
     updateBytesPerSec(sample);
     next_.TransferStarted(sample);
   }

@@ -447,7 +447,7 @@ TEST_F(OnlineTest, WhatAServerCallsItsFileIsMadeHarmless) {
 
 TEST_F(OnlineTest, FindsAnAddress) {
   orustring address;
-  EXPECT_EQ(OruHttp::getIpAddress("127.0.0.1", address), 0);
+  EXPECT_EQ(OruHttp::getIpAddress("127.0.0.1", {}, address), 0);
   EXPECT_EQ(address, "127.0.0.1");
 }
 

@@ -2,6 +2,7 @@
 #include "dreb/engine/run_fixture.h"
 #include "lab/sample_package.h"
 #include "support/inbox.h"
+#include "support/system_calls.h"
 
 namespace oru {
 namespace {
@@ -28,7 +29,8 @@ class FennoxTaskTest : public RunFixture {
 
 TEST_F(FennoxTaskTest, NoCallOutlastsTheEngineThatItWasGiven) {
   EXPECT_EQ(task().addLanguageMask(4), kFennoxNotRunning);
-  EXPECT_EQ(task().getAppendedLanguageMask(), 4u);
+  EXPECT_EQ(task().addLanguageMask(8), kFennoxNotRunning);
+  EXPECT_EQ(task().getAppendedLanguageMask(), 12u);
   std::atomic<int> answered = 0;
   const auto ask = [&, &task = task()](std::stop_token stop) {
     while (!stop.stop_requested()) {
@@ -59,7 +61,11 @@ TEST_F(FennoxTaskTest, AGameStartsWhenItsEngineIsPublished) {
   task().SetGameListener(&listener);
   // `engine_`, from which task() comes, is being destroyed when this work ends.
   script_.work = [&, &task = task()](ScriptedActivity& act) {
-    EXPECT_THAT(listener.heard.Next(1), ElementsAre(kTitle));
+    if (script_.attempts == 1) {
+      EXPECT_THAT(listener.heard.Next(1), ElementsAre(kTitle));
+      EXPECT_TRUE(AwaitTimedWait({}, std::chrono::milliseconds(10))) << "the game waits";
+      return act.noRequeue(kFailed);
+    }
     task.ResetGameListener();  // takes the lock that is held during the notice
     OruFennox engine;
     task.setFennox(&engine);
@@ -114,6 +120,31 @@ TEST_F(FennoxTaskTest, WritesTheStatusFromWhatIsStored) {
                                          HasSubstr(R"(chunk_count="4")")));
   EXPECT_EQ(manager().snapshot("KXTA00002", kPath), kTaskNotFound);
   EXPECT_EQ(manager().snapshot(kTitle, "/user/status.xml"), kRefused);
+}
+
+TEST_F(FennoxTaskTest, AGameDoesNotStartATaskThatWasStoppedOnPurpose) {
+  script_.prepare = [](auto& act) { return act.noRequeue(kFailed); };
+  EXPECT_EQ(engine_->Run(1).state, kStopped);
+  manager().stopDownloadTask(1);
+  manager().StartExecutors();
+  manager().GameWillStart(kTitle);
+  EXPECT_EQ(script_.attempts, 1);
+}
+
+TEST_F(FennoxTaskTest, AGameDoesNotWaitForATaskThatIsBeingDeleted) {
+  script_.prepare = [](auto& act) { return act.noRequeue(kFailed); };
+  EXPECT_EQ(engine_->Run(1).state, kStopped);
+  Store(2, {{key::kTitleId, kTitle}, {key::kFennoxLanguageMask, uint64_t{1}}});
+  engine_->Restart();
+  manager().taskFetchLock(1);
+  manager().StartExecutors();
+  const auto start_game_and_fail = [&](const SystemCall&) {
+    manager().GameWillStart(kTitle);
+    return EIO;
+  };
+  InterceptCalls({SYS_renameat}, start_game_and_fail,
+                 [&] { EXPECT_EQ(manager().createFennoxTask(2), kRefused); });
+  EXPECT_EQ(manager().createFennoxTask(2), 0) << "this call deletes it";
 }
 
 }  // namespace

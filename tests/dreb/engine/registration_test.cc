@@ -7,6 +7,7 @@
 #include "dreb/engine/run_fixture.h"
 #include "lab/sample_package.h"
 #include "support/inbox.h"
+#include "support/system_calls.h"
 
 namespace oru {
 namespace {
@@ -182,8 +183,17 @@ TEST_F(RegistrationTest, AGamesDownloadIsFollowedByOneTaskForItsOtherChunks) {
   const OruFennoxLocusList status = {3, 0, 0, 0};
   OruParamTransaction::set(id_, key::kFennoxAppStatus, status);
   OruParamTransaction::set(id_, key::kFennoxToDoList, OruFennoxToDoList{{0, 3}});
-  ASSERT_EQ(manager().createFennoxTask(id_), 0);
+  // The game already has its blocks, so it doesn't matter how much space is free.
+  const auto unknown_space = [](const SystemCall&) { return EIO; };
+  InterceptCalls({SYS_fstatfs}, unknown_space,
+                 [&] { EXPECT_EQ(manager().createFennoxTask(id_), 0); });
   EXPECT_EQ(manager().createFennoxTask(id_), kRefused);
+  KroDrebTaskId old = 0;
+  ASSERT_EQ(manager().findFennoxTaskId("KXTA00001", old), 0);
+  const auto taken = manager().Find(old);
+  manager().stopDownloadTask(old);
+  EXPECT_EQ(manager().createFennoxTask(id_), 0) << "the game was deleted and installed again";
+  EXPECT_EQ(taken->execute(), kRefused) << "an executor had just taken it when it was stopped";
 
   ASSERT_EQ(manager().findFennoxTaskId("KXTA00001", id_), 0);
   EXPECT_EQ(engine_->task(id_).getVariant(), ORU_FENNOX_TYPE_LOCAL);

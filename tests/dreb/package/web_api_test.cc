@@ -9,8 +9,11 @@
 #include "lab/ca_list.h"
 #include "lab/tls_peer.h"
 #include "net/libnet/library.h"
+#include "net/libnet/resolver/dns_servers.h"
 #include "support/device_settings.h"
+#include "support/first_addresses.h"
 #include "support/inbox.h"
+#include "support/other_router.h"
 #include "support/scripted_server.h"
 #include "system/kernel/process.h"
 #include "system/user_service/user_service.h"
@@ -25,7 +28,7 @@ constexpr int32_t kUser = 0x10000001;
 
 class WebApiTest : public testing::Test {
  protected:
-  WebApiTest() {
+  explicit WebApiTest(const std::string& host = "localhost") : host_(host) {
     WriteSettings(device_,
                   "SystemSoftwareVersion = 1\nProductCode = 0x184\nOnlineEnvironment = yn\n"
                   "UserId[0] = 0x10000001\nUserAccountId[0] = 1\n");
@@ -41,7 +44,7 @@ class WebApiTest : public testing::Test {
   void Serve(Peer& peer) {
     const lab::Credential authority = lab::ListedAuthority(0);
     lab::TlsEnd tls(
-        lab::MakeCertificate({.name = "localhost", .issuer = &authority, .key = authority.key}));
+        lab::MakeCertificate({.name = host_, .issuer = &authority, .key = authority.key}));
     tls.Attach(base::Descriptor(dup(peer.socket())));
     if (!tls.Handshake()) return;
     std::string request = tls.ReceiveRecord();
@@ -51,10 +54,11 @@ class WebApiTest : public testing::Test {
   }
   std::string Asked() { return requests_.Next(1).at(0); }
 
+  const std::string host_;
   Inbox<std::string> requests_;
   Inbox<std::string> answers_;
   ScriptedServer server_{[this](Peer& peer) { Serve(peer); }};
-  TestDevice device_{"commerce_host = localhost:" + std::to_string(server_.port())};
+  TestDevice device_{"commerce_host = " + host_ + ":" + std::to_string(server_.port())};
   EngineBase base_{device_};
 };
 
@@ -83,6 +87,26 @@ TEST_F(WebApiTest, OnlyAWholeAnswerOrNoneIsSuccess) {
     answers_.Put(answer);
     OruYnEntitlement found;
     EXPECT_EQ(Code(OruYnUtil::getEntitlement(kUser, "E", found, nullptr)), result) << answer;
+  }
+}
+
+class TwoServersTest : public WebApiTest {
+ protected:
+  TwoServersTest() : WebApiTest("commerce.lab") {}
+};
+
+TEST_F(TwoServersTest, TheNextRequestAvoidsTheOneThatIsOutOfOrder) {
+  lab::Run("ip address add 10.7.0.50/24 dev eth0 && ip link set eth0 up");
+  const OtherRouter router("10.7.0.50",
+                           "--address=/commerce.lab/127.0.0.1 --address=/commerce.lab/127.0.0.2");
+  const KroNetDnsInfo servers = {{net::Ipv4(10, 7, 0, 1), 0}};
+  ASSERT_GE(kroNetSetDnsInfo(&servers, 0), 0);
+  // Only the first address has a server.
+  for (const auto& [status, works] : {std::pair(404, true), std::pair(503, false)}) {
+    answers_.Put(Response(status, "{}"));
+    OruYnEntitlement found;
+    EXPECT_EQ(Code(OruYnUtil::getEntitlement(kUser, "E", found, nullptr)), 0x80990027);
+    EXPECT_EQ(FirstAddresses("commerce.lab").contains(net::Ipv4(127, 0, 0, 1)), works) << status;
   }
 }
 

@@ -149,6 +149,12 @@ TEST_P(FaultyServerTest, AFileArrivesWholeOrTheTaskSaysThatItFailed) {
                    std::to_string(a.start + a.body.size() - 1) + "/*\r\n";
        },
        true},
+      {"breaks, and then gives errors until it has restarted",
+       [](Answer& a) {
+         if (a.turn == 0) a.cut = kCut;
+         if (a.turn > 0 && a.turn < 6) a.status = 503;
+       },
+       true},
       {"a login page", [](Answer& a) { GiveLoginPage(a, 78'000); }},
       {"a login page of unknown length",
        [](Answer& a) { Replace(a, std::string(78'000, 'x'), ""); }},

@@ -78,8 +78,9 @@ TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
     int last_old_a;  // the last answer before "a" is replaced
     int last_old_b;
     const std::string& arrives;
-    int first_odd = -1;  // this answer is an error, and the next one a login page
-  } cases[] = {{2, 2, next}, {2, 0, next}, {2, 0, next, 4}, {3, 3, small_}};
+    int first_odd = -1;    // this answer is an error, and the next one a login page
+    bool mirrors = false;  // two servers with tags of their own take turns
+  } cases[] = {{2, 2, next}, {2, 0, next}, {2, 0, next, 4}, {2, 0, next, -1, true}, {3, 3, small_}};
   for (const auto& each : cases) {
     SCOPED_TRACE(each.last_old_b);
     fs::remove_all(Host("update"));
@@ -87,6 +88,7 @@ TEST_F(SystemUpdateTest, AllItemsAreOfOneVersion) {
     server_.Misbehave([&](auto& answer) {
       if (answer.turn == each.last_old_a) server_.Put("a", next);
       if (answer.turn == each.last_old_b) server_.Put("b", next);
+      if (each.mirrors) answer.lines.insert(strlen("ETag: \""), answer.turn % 2 == 0 ? "0" : "1");
       if (each.first_odd < 0) return;
       if (answer.turn == each.first_odd) answer.status = 404;
       if (answer.turn == each.first_odd + 1) answer.lines = "Content-Length: 9\r\n";
@@ -161,6 +163,28 @@ TEST_F(SystemUpdateTest, ArrivesThoughEachThirdRequestFails) {
     for (const std::string& request : server_.TakeRequests()) files += request[0];
     EXPECT_EQ(files, requests);
   }
+}
+
+TEST_F(SystemUpdateTest, ArrivesAfterAnOutageOfAMinute) {
+  const SkippedPauses skipped;
+  Store(Update({small_, small_}));
+  platform::Deadline end = platform::kNever;
+  server_.Misbehave([&](auto& answer) {
+    if (answer.turn == 0) end = platform::After(std::chrono::minutes(1));
+    if (platform::Now() < end) answer.status = 503;
+  });
+  EXPECT_EQ(Run(), kTransferred);
+}
+
+TEST_F(SystemUpdateTest, AServerThatFailsSlowlyIsAskedTwicePerAttempt) {
+  const SkippedPauses skipped;
+  Store(Update({small_}));
+  server_.Misbehave([](auto& answer) {
+    platform::PassTime(std::chrono::seconds(30));
+    answer.status = 503;
+  });
+  EXPECT_NE(Run(), kTransferred);
+  EXPECT_EQ(server_.TakeRequests().size(), 6u);
 }
 
 TEST_F(SystemUpdateTest, AMissingFileIsAskedForOncePerAttempt) {

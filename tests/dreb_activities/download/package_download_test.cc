@@ -343,16 +343,24 @@ class InstalledGame : public OruActDlPkgGame {
   }
 };
 
+// The first requests come while the server restarts.
+void Restart(FileServer::Answer& answer) {
+  if (answer.turn < 4) answer.status = 503;
+}
+
 TEST_F(PackageDownloadTest, WithAnInstallerAGameGoesFromItsManifestToItsFollowUpTask) {
   Store(NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Put("m.json", Manifest() + "\0junk"s)));
   WriteFile(Host("app/KXTA00001/app.fbm.backup"), "of an older install");
   RunWith<InstalledGame>();
-  EXPECT_EQ(Run(), "state 3, run state 4, error 0");
+  const SkippedPauses skipped;
+  server_.Misbehave(Restart);
+  UnsafeFile copied_bitmap(Host("app/KXTA00001/app.fbm"));
+  copied_bitmap.Run(-1, [&] { EXPECT_EQ(Run(), "state 3, run state 4, error 0"); });
   EXPECT_EQ(server_.TakeRequests().at(0), "m.json@0");
   EXPECT_EQ(Text(key::kItemManifest), Manifest());
   EXPECT_EQ(Text(key::kItemDestination), kOutput);
   EXPECT_EQ(Bits(), "\xf0\0"s);
-  const std::string bitmap = ReadFile(Host("app/KXTA00001/app.fbm"));
+  const std::string bitmap = copied_bitmap.safe();
   EXPECT_EQ(bitmap, ReadFile(InTask("app.fbm")));
   EXPECT_EQ(bitmap.substr(4, 9), "KXTA00001");
   EXPECT_EQ(bitmap.substr(0x60, 32), package_.substr(0xfe0, 32));
@@ -361,6 +369,7 @@ TEST_F(PackageDownloadTest, WithAnInstallerAGameGoesFromItsManifestToItsFollowUp
 }
 
 TEST_F(PackageDownloadTest, ItsUrlMayHaveAQueryWithAnyCharacters) {
+  const SkippedPauses skipped;
   fs::create_directories(Host("app/KXTA00001"));
   for (const char* url : {"p.pkg?signature=a/b.c+d==", "get?file=p.pkg", "get.php?file=p.pkg"}) {
     fs::remove_all(InTask(""));
@@ -369,6 +378,7 @@ TEST_F(PackageDownloadTest, ItsUrlMayHaveAQueryWithAnyCharacters) {
     server_.Put("p.pkg", package_);
     Store(NewTask(KRO_DREB_TASK_SUB_TYPE_GAME, server_.Url(url)));
     RunWith<InstalledGame>();
+    server_.Misbehave(Restart);
     EXPECT_EQ(Run(), "state 3, run state 4, error 0") << url;
   }
 }

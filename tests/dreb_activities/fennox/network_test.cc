@@ -132,7 +132,9 @@ TEST_F(NetworkInstallTest, FiveFailuresEndTheRunUnlessTheGameRuns) {
 TEST_F(NetworkInstallTest, AConnectionThatBreaksBehindEachBlockIsNoFailure) {
   Start();
   blocks_an_answer_ = 1;
+  const platform::Deadline begin = platform::Now();
   RunToEnd();
+  EXPECT_LE(platform::Now() - begin, 60s) << "only missing blocks cost a pause";
   EXPECT_TRUE(ReadFile(Installed("app.pkg")) == package_);
   EXPECT_EQ(requests().size(), 15u);
 }
@@ -170,6 +172,19 @@ TEST_F(NetworkInstallTest, NorIsOneFailedSyncWhichOnlyCostsWhatItHasLost) {
   }
 }
 
+TEST_F(NetworkInstallTest, OneFailedReadNeverEndsTheTaskWithoutAnError) {
+  bool failed = true;
+  for (int failing = 0; failed; ++failing) {
+    Start();
+    int reads = 0;
+    const auto judge = [&](const SystemCall&) { return reads++ == failing ? EIO : 0; };
+    InterceptCalls({SYS_pread64}, judge, [&] { RunToEnd(); });
+    failed = reads > failing;
+    if (ReadFile(Installed("app.pkg")) == package_) continue;
+    EXPECT_THAT(engine_->StatusOf(kId), Not(StoppedWith(0))) << failing;
+  }
+}
+
 TEST_F(NetworkInstallTest, WhatIsMissingDecidesBetweenRequeueAndStop) {
   Start();
   const auto run_without = [&](const char* name) {
@@ -185,6 +200,25 @@ TEST_F(NetworkInstallTest, WhatIsMissingDecidesBetweenRequeueAndStop) {
   EXPECT_FALSE(task().IsAutoDelete());
   EXPECT_THAT(run_without("app.pkg"), StoppedWith(0x80990050));
   EXPECT_TRUE(task().IsAutoDelete());
+
+  WriteFile(Installed("app.pkg"), package_);
+  manager().StartExecutors();
+  EXPECT_NE(manager().Find(kId), nullptr) << "the game was installed again";
+  std::filesystem::remove(Installed("app.pkg"));
+  manager().startDownloadTask(kId);
+  EXPECT_TRUE(Eventually([&] { return manager().Find(kId) == nullptr; }));
+}
+
+TEST_F(NetworkInstallTest, ADeletedGameGetsNoMoreBlocks) {
+  Start();
+  served_up_to_ = 2 * kPackageBlock;
+  BeginRun();
+  ASSERT_TRUE(PassTimeUntil(1s, [&] { return InstalledOf({0}) == 2 * kPackageBlock; }));
+  std::filesystem::remove(Installed("app.pkg"));
+  served_up_to_ = SIZE_MAX;
+  EXPECT_THAT(EndOfRun(), StoppedWith(0x80990050));
+  EXPECT_TRUE(task().IsAutoDelete());
+  EXPECT_FALSE(InstalledBits()[0] & 0x10) << "only the third block can have been under way";
 }
 
 TEST_F(NetworkInstallTest, AnswersTheGameAndFollowsItsWishes) {
@@ -209,7 +243,8 @@ TEST_F(NetworkInstallTest, AnswersTheGameAndFollowsItsWishes) {
   EXPECT_TRUE(RunComesToRest());
   EXPECT_EQ(Locus(1), 0);
 
-  EXPECT_EQ(task().prefetch({1}, 3), 0);
+  const auto no_sync = [](const SystemCall&) { return EIO; };  // the wish can't be stored
+  InterceptCalls({SYS_fsync}, no_sync, [&] { EXPECT_EQ(task().prefetch({1}, 3), 0); });
   ASSERT_TRUE(PassTimeUntil(1s, [&] { return Locus(1) == 3; }));
   EXPECT_TRUE(ReadFile(Installed("app.pkg")) == package_);
   manager().GameStopped(kTitle);

@@ -93,6 +93,7 @@ int32_t OruFileUT::copy(const char* from, const char* to, bool) {
   OruFileEx target;
   if (source.Open(from, platform::kReadOnlyFile) < 0 || target.Create(to) < 0) return -1;
   int32_t result = target.CopyFrom(source, status.st_size);
+  if (result == 0) result = target.Sync();
   if (result == 0) result = target.Close();
   if (result == 0) return 0;
   kroKernelUnlink(to);
@@ -190,6 +191,12 @@ bool OruFileUT::IsDirectoryExists(const char* path) {
 
 bool OruFileUT::IsFileExists(const char* path) {
   return path != nullptr && qam::LocalFile::IsFile(path);
+}
+
+bool OruFileUT::IsFileGone(const char* path) {
+  struct stat status;
+  const int32_t result = platform::Stat(path, &status);
+  return result == 0 ? !S_ISREG(status.st_mode) : result == -platform::kNoEntry;
 }
 
 int32_t OruFileUT::GetFileLength(const char* path, uint64_t& size) {

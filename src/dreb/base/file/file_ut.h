@@ -12,8 +12,8 @@ namespace oru {
 // Only tests call Move and the functions after it.
 class OruFileUT {
  public:
-  // Copies a file. An older file at `to` is replaced. After a failure, no partial copy remains. The
-  // flag has no meaning.
+  // Copies a file, and forces the copy to the disk, but not its name (SyncDirectory). An older file
+  // at `to` is replaced. After a failure, no partial copy remains. The flag has no meaning.
   static int32_t copy(const char* from, const char* to, bool = false);
   // An older file at `to` is replaced.
   static int32_t rename(const char* from, const char* to);
@@ -36,6 +36,9 @@ class OruFileUT {
   static bool IsDirectoryExists(const char* path);
   // Returns false for a null path.
   static bool IsFileExists(const char* path);
+  // Returns true if there is no regular file at `path`, and false if there is one or if a disk
+  // error hides the answer. The partition must be mounted.
+  static bool IsFileGone(const char* path);
   // Returns kBadArgument if `path` isn't a regular file. Logs any other failure.
   static int32_t GetFileLength(const char* path, uint64_t& size);
 

@@ -60,11 +60,18 @@ int32_t OruHttp::term() {
   return 0;
 }
 
-int32_t OruHttp::getIpAddress(const orustring& host, orustring& address) {
-  const int32_t resolver = kroNetResolverCreate(kNetName, TheModule().contexts.net_pool(), 0);
+int32_t OruHttp::getIpAddress(const orustring& host, const OruCancel& cancel, orustring& address) {
+  int32_t resolver = kroNetResolverCreate(kNetName, TheModule().contexts.net_pool(), 0);
   if (resolver < 0) return resolver;
   KroNetInAddr found;
-  const int32_t result = kroNetResolverStartNtoa(resolver, host.c_str(), &found, 0, 0, 0);
+  const OruCancel::Callback abort = [](void* id) {
+    kroNetResolverAbort(*static_cast<int32_t*>(id), KRO_NET_RESOLVER_ABORT_FLAG_NTOA_PRESERVATION);
+  };
+  cancel.AttachCancelCall(abort, &resolver);
+  const int32_t result = cancel.IsCanceled()
+                             ? kCanceled
+                             : kroNetResolverStartNtoa(resolver, host.c_str(), &found, 0, 0, 0);
+  cancel.DetachCancelCall(abort, &resolver);
   const int32_t destroyed = kroNetResolverDestroy(resolver);
   if (result < 0) return result;
   char text[16];

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "dreb/base/cancel.h"
 #include "dreb/base/heap.h"
 
 namespace oru {
@@ -17,8 +18,9 @@ class OruHttp {
   static int32_t init(int32_t priority, int32_t policy);
   static int32_t term();
 
-  // Looks up a host name, and stores its IPv4 address as text. Blocks until there is an answer.
-  static int32_t getIpAddress(const orustring& host, orustring& address);
+  // Looks up a host name, and stores its IPv4 address as text. Blocks until there is an answer, or
+  // until `cancel` is cancelled.
+  static int32_t getIpAddress(const orustring& host, const OruCancel& cancel, orustring& address);
 
   static int32_t getDefaultPriority();
   static int32_t getDefaultPolicy();

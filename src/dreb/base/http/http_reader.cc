@@ -25,8 +25,12 @@ constexpr int32_t kRangeNotSatisfiable = 416;
 constexpr int32_t kTooManyRequests = 429;
 constexpr int32_t kFirstServerError = 500;
 constexpr int kMostStrangeAnswers = 20;
+// A download makes three attempts, so it survives an outage of a minute. A longer wait would only
+// keep an executor from the tasks whose servers work.
+constexpr std::chrono::seconds kPatience(30);
+constexpr int kLeastRetries = 1;  // even after a slow failure, because the next server may work
 constexpr std::chrono::milliseconds kFirstPause{100};
-constexpr std::chrono::milliseconds kLastPause{800};
+constexpr std::chrono::milliseconds kLongestPause{3200};
 constexpr std::pair<const char*, const char*> kHeaders[] = {
     {"Pragma", "no-cache"}, {"Cache-Control", "no-cache"}, {"Accept", "*/*"}};
 
@@ -53,9 +57,13 @@ int32_t OruHttpReader::open(const char* url, int64_t offset, OruSourceIdentity& 
 }
 
 int32_t OruHttpReader::openPatiently(const char* url, int64_t offset, OruSourceIdentity& identity) {
+  const platform::Deadline end = platform::After(kPatience);
+  auto pause = kFirstPause;
   int32_t result = open(url, offset, identity);
-  for (auto pause = kFirstPause; mayPass(result) && pause <= kLastPause; pause *= 2) {
+  for (int retries = 0; mayPass(result); ++retries) {
+    if (retries >= kLeastRetries && platform::Now() >= end) break;
     if (AwaitCancel(cancel_, platform::After(platform::Spread(pause)))) break;
+    pause = std::min(2 * pause, kLongestPause);
     result = open(url, offset, identity);
   }
   return result < 0 && IsCanceled(cancel_) ? kCanceled : result;

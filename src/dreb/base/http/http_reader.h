@@ -12,9 +12,9 @@
 // date for the same version. If an answer seems to be from another version, the reader therefore
 // asks again until it gets the version that it knows. After 20 such answers in a row, it assumes
 // that the source was replaced, and returns kSourceChanged. From then on it asks only once each
-// time, until it accepts an answer again. This assumption can be wrong: once in a million cases if
-// two servers answer in random order, and always if the server whose tag the reader knows no longer
-// answers.
+// time, until it accepts an answer again. This assumption can be wrong. If two servers answer in
+// random order, 20 such answers in a row come once in a million cases, but a single one comes every
+// second time. It is always wrong if the server whose tag the reader knows no longer answers.
 //
 // After a failure, `read` returns the same error again, while readOffset and seek make a new
 // request. Error codes are those of the HTTP library and of OruSourceIdentity::Recognize, and also:

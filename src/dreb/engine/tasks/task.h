@@ -95,7 +95,8 @@ class OruTask {
   int32_t setRunStatus(KroDrebTaskRunState run_state, KroDrebTaskRunState* before = nullptr);
   // Stores the sub type, and then changes it. After a failure it is unchanged.
   int32_t setSubType(KroDrebTaskSubType sub_type);
-  // Sets and stores whether the task is deleted once it is finished. A failure changes nothing.
+  // Sets and stores whether the task is deleted once it is finished. A play-while-installing task
+  // is deleted once it is stopped and its game is gone. A failure changes nothing.
   int32_t SetAutoDelete(bool auto_delete);
 
   // If the task has already been cancelled, the listener's TaskCancelled is called immediately.
@@ -111,7 +112,7 @@ class OruTask {
   void AllowCancel();
 
   // Runs the task on this thread. Returns 0 even if the run fails: the task's state shows the
-  // outcome. Returns kRefused if the task is already running.
+  // outcome. Returns kRefused if the task is already running or finished.
   int32_t execute();
 
   // Returns when the task's pause after a failure ends. If there is no pause, that is a time in the
@@ -125,6 +126,9 @@ class OruTask {
   // Cancels the task, and changes its state to stopped if it is waiting.
   // OruTaskManager::stopDownloadTask calls this.
   int32_t Stop();
+  // Makes sure that a stopped task never runs again, because it is about to be deleted. Returns
+  // false if it is waiting or running.
+  bool Retire();
   // Ends the current run because the transfer engine ends. After the engine's next start, the task
   // waits for an executor again.
   void Interrupt();

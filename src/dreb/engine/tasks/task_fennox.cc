@@ -134,7 +134,7 @@ int32_t OruTaskFennox::requestNextChunk() {
 
 int32_t OruTaskFennox::addLanguageMask(uint64_t mask) {
   base::Lock hold(engine_mutex_);
-  if (engine_ == nullptr) appended_mask_ = mask;
+  if (engine_ == nullptr) appended_mask_ |= mask;
   return WithFennox(
       [&](OruFennox& engine) { return engine.setLanguageMask(engine.getLanguageMask() | mask); });
 }

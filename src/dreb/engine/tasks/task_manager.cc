@@ -85,7 +85,6 @@ int32_t OruTaskManager::TakeUp(KroDrebTaskId id) {
 }
 
 int32_t OruTaskManager::AddTask(KroDrebTaskType type, const Describe& describe, KroDrebTaskId& id) {
-  if (const int32_t error = OruFileUT::CheckUserFreeSpace(); error < 0) return error;
   base::Lock folders(folders_mutex_);
   const KroDrebTaskId new_id = NewId();
   if (new_id == KRO_DREB_INVALID_TASK_ID) return kRefused;
@@ -110,8 +109,20 @@ KroDrebTaskId OruTaskManager::NewId() const {
   return KRO_DREB_INVALID_TASK_ID;
 }
 
-void OruTaskManager::DeleteIfDone(const OruTask& task) {
-  if (task.getState() != KRO_DREB_TASK_STATE_FINISHED || !task.IsAutoDelete()) return;
+void OruTaskManager::DeleteIfDone(OruTask& task) {
+  if (!task.IsAutoDelete()) return;
+  bool is_done = task.getState() == KRO_DREB_TASK_STATE_FINISHED;
+  // A play-while-installing task never finishes: it is stopped, and marked if its game is gone. The
+  // game may have been installed again since.
+  if (task.getType() == KRO_DREB_TASK_TYPE_FENNOX) {
+    bool gone = false;
+    OruAppUT::IsApplicationGone(static_cast<OruTaskFennox&>(task).title_id(), gone);
+    is_done = gone && task.Retire();
+  }
+  if (is_done) Delete(task);
+}
+
+void OruTaskManager::Delete(const OruTask& task) {
   base::Lock folders(folders_mutex_);
   if (Find(task.id()).get() != &task || Discard(task.id()) < 0) return;
   base::Lock hold(mutex_);

@@ -64,11 +64,13 @@ class OruTaskManager {
   Tasks Queue(KroDrebTaskType type) const;
 
   // Makes a new task that waits for an executor. `describe` sets its values in the same transaction
-  // that stores its state. After a failure nothing is left of the task, and `id` is unchanged.
-  // Returns kNoFreeSpace if the disk is nearly full. All registrations (registration.h) use this.
+  // that stores its state. After a failure nothing is left of the task, and `id` is unchanged. All
+  // registrations (registration.h) use this.
   int32_t AddTask(KroDrebTaskType type, const Describe& describe, KroDrebTaskId& id);
   // Registers the play-while-installing task that fetches the rest of a game whose first chunks
-  // were downloaded and installed. Returns kRefused if the title already has such a task.
+  // were downloaded and installed. A stopped task of the same title is replaced. Returns kRefused
+  // if the title has one that is waiting or running. The disk may be nearly full, because the
+  // installation has already reserved the space for the whole game.
   int32_t createFennoxTask(KroDrebTaskId download_id);
 
   // Makes a task of any type wait for an executor. A task that is still being stopped waits again
@@ -93,7 +95,7 @@ class OruTaskManager {
   void GameDiscEjected(std::string_view title_id);
   // The main system calls this before it starts a game. If the title has a play-while-installing
   // task, the call waits until the task can answer the game's calls, or until it is clear that it
-  // never will.
+  // never will. If a failure has stopped the task, or does so meanwhile, it is started again once.
   int32_t GameWillStart(std::string_view title_id, KroDrebGameBootType boot = {});
   // Interrupts the copy from the disc when a game begins to boot from it. The main system would
   // call this; no program here does.
@@ -134,7 +136,8 @@ class OruTaskManager {
   int32_t AddExecutor(KroDrebTaskType type) REQUIRES(mutex_);
   void Execute(KroDrebTaskType type);
   std::shared_ptr<OruTask> Fetch(KroDrebTaskType type);
-  void DeleteIfDone(const OruTask& task);
+  void DeleteIfDone(OruTask& task);
+  void Delete(const OruTask& task);
   bool HasExecutors() const;
   void TellTitle(IOruGameListener::Notice notice, std::string_view title_id) const;
 

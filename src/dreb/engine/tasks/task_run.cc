@@ -31,7 +31,10 @@ int32_t OruTask::execute() {
   if (OruUT::isShutdownRequested()) return 0;
   {
     base::Lock hold(mutex_);
-    if (getState() == KRO_DREB_TASK_STATE_RUNNING) return kRefused;
+    const KroDrebTaskState state = getState();
+    if (state == KRO_DREB_TASK_STATE_RUNNING || state == KRO_DREB_TASK_STATE_FINISHED) {
+      return kRefused;
+    }
     SetState({KRO_DREB_TASK_STATE_RUNNING});
   }
   const uint64_t began = OruUT::getProcessTime();
@@ -183,6 +186,14 @@ int32_t OruTask::Stop() {
   base::Lock hold(mutex_);
   if (const int32_t error = Cancel(); error < 0) return error;
   return getState() == KRO_DREB_TASK_STATE_WAITING ? SetState({KRO_DREB_TASK_STATE_STOPPED}) : 0;
+}
+
+bool OruTask::Retire() {
+  base::Lock hold(mutex_);
+  if (getState() == KRO_DREB_TASK_STATE_STOPPED) {
+    SetField<TaskWord::State>(KRO_DREB_TASK_STATE_FINISHED);
+  }
+  return getState() == KRO_DREB_TASK_STATE_FINISHED;
 }
 
 }  // namespace oru
