@@ -16,6 +16,7 @@
 #include "platform/device.h"
 #include "platform/errors.h"
 #include "platform/file.h"
+#include "platform/try_again.h"
 
 namespace platform {
 namespace {
@@ -59,6 +60,12 @@ bool HasOpenFile(int folder) {
     if (each->d_name != own && HostPathOf(each->d_name).starts_with(top)) return true;
   }
   return false;
+}
+
+// Opens the device's root folder or a partition. If that fails at the start, the process finds no
+// settings, and is of no use until it is started again. A call that fails is therefore repeated.
+int32_t OpenRepeatedly(const auto& call) {
+  return TryAgain(call, [](int32_t result) { return result < 0; });
 }
 
 // Returns 0 if there is something at `path`, and otherwise the error.
@@ -108,7 +115,9 @@ FileTree& FileTree::Get() {
 }
 
 FileTree::FileTree()
-    : root_(open((DeviceFolder() + "/root").c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)) {
+    : root_(OpenRepeatedly([] {
+        return open((DeviceFolder() + "/root").c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+      })) {
   const base::Lock hold(lock);
   Mount("/user", "/dev/da0x13.crypt", kMountReadOnly);
   Mount("/ryx_user", "/dev/da0x14.crypt", 0);
@@ -149,7 +158,8 @@ int32_t FileTree::Mount(const char* path, const char* device, int32_t flags) {
   const std::string mount_point = ShortestForm(path);
   if (mount_point.empty()) return -kBusy;  // nothing can be mounted in place of the root
 
-  const int32_t folder = OpenIn(root_.get(), device, O_PATH | O_DIRECTORY);
+  const int32_t folder =
+      OpenRepeatedly([&] { return OpenIn(root_.get(), device, O_PATH | O_DIRECTORY); });
   if (folder < 0) return folder;
   Partition partition = {base::Descriptor(folder), flags == kMountReadOnly};
   Partition& place = partitions_[mount_point];

@@ -3,6 +3,7 @@
 #include "base/mutex.h"
 #include "platform/boot.h"
 #include "platform/log.h"
+#include "platform/try_again.h"
 #include "system/kernel/error.h"
 
 namespace {
@@ -11,11 +12,16 @@ namespace {
 base::Mutex request_lock;
 
 // Makes the request before it does anything else, even before it prints a line. The main processor
-// therefore boots whatever happens to this process afterwards.
+// therefore boots whatever happens to this process afterwards. Nobody would repeat a request that
+// Linux has refused, for example because it lacked memory, so it is tried again.
 int32_t BootMain(uint32_t cause, uint16_t length, const void* data) {
   int32_t result = -platform::kBadAddress;
   if (data != nullptr || length == 0) {
-    result = platform::BootMainProcessor(cause, {static_cast<const uint8_t*>(data), length});
+    result = platform::TryAgain(
+        [=] {
+          return platform::BootMainProcessor(cause, {static_cast<const uint8_t*>(data), length});
+        },
+        [](int32_t refused) { return refused < 0; });
   }
   platform::Log("[ryx shutdown] boot MainSoC. (cause 0x%x, data 0x%08x %d byte)\n", cause,
                 static_cast<uint32_t>(reinterpret_cast<uintptr_t>(data)), length);

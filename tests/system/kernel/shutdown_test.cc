@@ -49,6 +49,13 @@ TEST_F(ShutdownTest, ABootIsRecordedBeforeAnythingIsPrinted) {
   EXPECT_EQ(written[0], "boot_requests");
 }
 
+TEST_F(ShutdownTest, ABootIsRecordedThoughLinuxRefusesItOnce) {
+  int refusals = 1;
+  const auto refuse = [&](const SystemCall&) { return refusals-- > 0 ? ENOMEM : 0; };
+  InterceptCalls({SYS_fsync}, refuse, [] { EXPECT_EQ(kroKernelShutdown(1, 8), 0); });
+  EXPECT_EQ(device_.BootRequests(), "8\n");
+}
+
 TEST_F(ShutdownTest, RefusesWithoutARecord) {
   const std::string printed = CapturedOutput([&] {
     EXPECT_EQ(kroKernelShutdown(3, 16), base::ErrorCode(0x80020016));
