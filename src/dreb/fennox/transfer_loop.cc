@@ -59,9 +59,11 @@ class ChunkTransfer {
       const bool missing = !context_.IsBlockInstalled(offset, kFennoxBlockSize);
       // Only missing blocks cost a pause. Otherwise a short run would spend all its time on blocks
       // that earlier runs have fetched.
-      int32_t result = missing ? Pause() : 0;
-      if (missing && result >= 0) result = TransferBlock(offset, follows);
-      if (result < 0) return result;
+      if (missing) {
+        int32_t result = Pause();
+        if (result >= 0) result = TransferBlock(offset, follows);
+        if (result < 0) return result;
+      }
       follows = missing;
     }
     return 0;
