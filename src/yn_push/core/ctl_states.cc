@@ -107,7 +107,10 @@ int32_t Ctl::StateEstablished(const Command& command, Context& context) {
 
 void Ctl::StateDisconnected(Context& context, int32_t code) {
   state_ = STATE_DISCONNECTED;
-  RetryConnect(true, DisconnectSession(context, code));
+  // A short session makes the next delay longer, because the server may have ended it. If the
+  // console has lost its network instead, the session must not count.
+  const bool lost_early = code == KRO_YN_PUSH_ERROR_NO_NETWORK && reconnect_delay_.SessionIsShort();
+  RetryConnect(!lost_early, DisconnectSession(context, code));
 }
 
 void Ctl::StateError(int32_t error) {

@@ -174,6 +174,34 @@ TEST_F(PushClientTest, FollowsTheCable) {
   }
 }
 
+TEST_F(PushClientTest, LostCablesDoNotMakeTheDelayAfterADropLonger) {
+  Start();
+  size_t sessions = 0;
+  const auto end_next = [&](const std::function<void()>& end) {
+    ASSERT_EQ(service_->Await("bind", ++sessions).size(), sessions);
+    Heard();
+    end();
+    ASSERT_TRUE(AwaitsRetry(sessions));
+  };
+  const auto cut = [&] { service_->CutChannel(); };
+  for (int i = 0; i < 6; ++i) {
+    end_next(cut);
+    platform::PassTime(90s);
+  }
+  end_next([&] {
+    LetPass(1h);
+    lab::Run("ip -n world link set srv0 down");
+  });
+  for (int i = 0; i < 5; ++i) {
+    lab::Run("ip -n world link set srv0 up");
+    end_next([] { lab::Run("ip -n world link set srv0 down"); });
+  }
+  lab::Run("ip -n world link set srv0 up");
+  end_next(cut);
+  platform::PassTime(3s);
+  EXPECT_EQ(service_->Await("bind", sessions + 1).size(), sessions + 1);
+}
+
 // The console keeps its address when the Wi-Fi link is lost, so no new address follows when the
 // link comes back.
 TEST_F(PushClientTest, TriesAtOnceWhenTheWifiLinkIsBack) {
