@@ -45,9 +45,10 @@ int32_t OruTaskManager::GameWillStart(std::string_view title_id, KroDrebGameBoot
       return 0;
     });
     task->WaitForFennox(HasExecutors());
-    // What has stopped the task, such as a server's outage, may be over by now. A task that was
-    // stopped on purpose stays stopped, at least until the engine's next start.
-    if (TaskWord::Failed::Of(task->getParam()) && !task->IsCanceled()) {
+    // What has stopped the task, such as a server's outage, may be over by now. If nothing was left
+    // to fetch, the game may ask for more this time. A task that was stopped on purpose stays
+    // stopped, at least until the engine's next start.
+    if (task->getState() == KRO_DREB_TASK_STATE_STOPPED && !task->IsCanceled()) {
       startDownloadTask(task->id());
       task->WaitForFennox(HasExecutors());
     }

@@ -112,7 +112,8 @@ int32_t OruActFennox::watch() {
 int32_t OruActFennox::startProgress() {
   if (const int32_t error = measure(); error < 0) return error;
   calculator_.TransferStarted(*progress_);
-  if (query_.empty()) getCdnQuery(source_, query_);
+  // The query needs a lookup, which would only delay a run that has nothing to fetch.
+  if (KroFennoxToDo next; query_.empty() && engine_.PeekToDo(next)) getCdnQuery(source_, query_);
   return reader_.setQueryParam(query_);
 }
 
@@ -185,7 +186,7 @@ int32_t OruActFennox::transferMissing(const KroFennoxToDo& entry, bool& brought_
   bitmap_.GetBits(after);
   brought_blocks = after > before;
   measure();
-  return result;
+  return cancel_.IsCanceled() ? kCanceled : result;  // a cancel aborts the request
 }
 
 int32_t OruActFennox::FennoxContext::SetDone(uint16_t chunk_id, int8_t locus,

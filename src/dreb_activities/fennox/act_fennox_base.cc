@@ -31,6 +31,7 @@ void OruActFennoxBase::postProcess() {
 
 void OruActFennoxBase::onCancelled() {
   condition_.Set(&RunFlags::canceled, true);
+  condition_.Cancel();
   speed_handler_.Cancel();
 }
 
@@ -56,13 +57,14 @@ int32_t OruActFennoxBase::serve(IOruFennoxEtaCalculator& calculator) {
   return result;
 }
 
-// Waits until it is time to call `watch` again. Returns false if the game isn't running. A shutdown
+// Waits until it is time to call `watch` again. Returns false if the run is over. A shutdown
 // cancels the task, which ends both waits.
 bool OruActFennoxBase::awaitNextWatch(bool all_done) {
   if (all_done) {
     const RunFlags flags = condition_.Wait(
         platform::kNever, [](RunFlags now) { return !now.game_running || now.Interrupted(); });
-    if (!flags.canceled && !flags.disc_ejected) return flags.game_running;
+    // What the game has asked for just before its end is still missing.
+    if (!flags.canceled && !flags.disc_ejected) return flags.game_running || flags.modified;
   }
   // Whatever has ended this call of `watch` would end the next one immediately, so that comes only
   // after a pause.

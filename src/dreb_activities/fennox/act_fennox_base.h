@@ -38,8 +38,9 @@ class OruActFennoxBase : public OruAct, private IOruFennoxListener, private IOru
 
   // Loads the installed package's chunks into `resolver_` and the fennox engine.
   int32_t loadChunks(const OruCancel* cancel);
-  // Sets the fennox engine in the task, and calls `watch` until the game isn't running or the
-  // transfer engine shuts down. Returns the result of the last `watch`.
+  // Sets the fennox engine in the task, and calls `watch` until the game isn't running and has left
+  // no new requests, or until the transfer engine shuts down. Returns the result of the last
+  // `watch`.
   int32_t serve(IOruFennoxEtaCalculator& calculator);
 
   OruTaskFennox& fennox_task_;

@@ -21,7 +21,7 @@ struct RunFlags {
 };
 
 // The object is also the cancel token of the run's transfers: it stops them at the next block when
-// one of these flags interrupts the run. It never aborts a request.
+// one of these flags interrupts the run. Only a cancel also aborts a request that is waiting.
 class RunCondition : public OruCancel {
  public:
   RunFlags Get() const {

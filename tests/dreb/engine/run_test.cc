@@ -2,6 +2,7 @@
 #include <random>
 
 #include "dreb/base/base_fixture.h"
+#include "dreb/base/ut.h"
 #include "dreb/engine/run_fixture.h"
 #include "dreb/task_types/progress_updater.h"
 #include "support/inbox.h"
@@ -211,6 +212,12 @@ TEST_F(RunTest, AStartDuringAStopRunsItAgainAndTheEnginesEndLeavesItWaiting) {
   EXPECT_EQ(manager().stopDownloadTask(1), kRefused);
   engine_->Restart();
   EXPECT_EQ(engine_->StatusOf(1).state, kWaiting);
+
+  script_.work = [](auto&) {
+    OruUT::requestShutdown();
+    return kStopQuietly;
+  };
+  EXPECT_EQ(engine_->Run(1).state, kWaiting) << "the run has noticed the end by itself";
 }
 
 TEST_F(RunTest, FiveDownloadsAndOneUploadRunAtOnce) {

@@ -250,6 +250,39 @@ TEST_F(NetworkInstallTest, AnswersTheGameAndFollowsItsWishes) {
   manager().GameStopped(kTitle);
   EXPECT_TRUE(Eventually([&] { return ended_.load(); }));
   EXPECT_THAT(EndOfRun(), StoppedWith(0));
+
+  manager().StartExecutors();
+  manager().GameWillStart(kTitle);
+  EXPECT_EQ(Locus(3), 3) << "the game's next start may ask for more";
+  manager().GameStopped(kTitle);
+}
+
+TEST_F(NetworkInstallTest, FetchesWhatTheGameAskedForJustBeforeItsEnd) {
+  stored_[key::kFennoxToDoList] = ToDo({0});
+  Start();
+  served_up_to_ = kPackageBlock;
+  manager().GameWillStart(kTitle);
+  BeginRun();
+  EXPECT_TRUE(RunComesToRest());
+  task().setTodoList({{3, 3}});
+  manager().GameStopped(kTitle);
+  served_up_to_ = SIZE_MAX;
+  EXPECT_THAT(EndOfRun(), StoppedWith(0));
+  EXPECT_EQ(Stored(key::kFennoxAppStatus), Bytes({0, 0, 0, 3}));
+}
+
+TEST_F(NetworkInstallTest, ASilentServerDoesNotHoldUpAStop) {
+  Start();
+  served_up_to_ = kPackageBlock;
+  BeginRun();
+  ASSERT_TRUE(PassTimeUntil(1s, [&] { return !requests().empty(); }));
+  EXPECT_TRUE(RunComesToRest());
+  const std::string printed = CapturedOutput([&] {
+    task().Cancel();
+    EXPECT_TRUE(Eventually([&] { return ended_.load(); })) << "without any time passing";
+  });
+  EXPECT_THAT(printed, Not(HasSubstr("failed")));
+  EXPECT_THAT(EndOfRun(), StoppedWith(0));
 }
 
 TEST_F(NetworkInstallTest, ASuspendedRunFetchesNothingAndHasCommittedWhatItHad) {

@@ -95,7 +95,8 @@ class OruTaskManager {
   void GameDiscEjected(std::string_view title_id);
   // The main system calls this before it starts a game. If the title has a play-while-installing
   // task, the call waits until the task can answer the game's calls, or until it is clear that it
-  // never will. If a failure has stopped the task, or does so meanwhile, it is started again once.
+  // never will. If the task is stopped, or stops meanwhile, it is started again once, unless it was
+  // stopped on purpose since the engine's start.
   int32_t GameWillStart(std::string_view title_id, KroDrebGameBootType boot = {});
   // Interrupts the copy from the disc when a game begins to boot from it. The main system would
   // call this; no program here does.

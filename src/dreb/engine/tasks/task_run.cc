@@ -105,8 +105,9 @@ OruTask::Outcome OruTask::MakeAttempts() {
   return {KRO_DREB_TASK_STATE_STOPPED};
 }
 
-// Ends a run. If the task was started, stopped or interrupted during the run, that decides its new
-// state, and not the run's outcome. A finished task stays finished in any case.
+// Ends a run. If the task was started, stopped or interrupted during the run, or if the engine is
+// ending, that decides its new state, and not the run's outcome. A finished task stays finished in
+// any case.
 OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   base::Lock hold(mutex_);
   const bool again = std::exchange(enqueue_after_run_, false);
@@ -114,7 +115,7 @@ OruTask::Outcome OruTask::Conclude(Outcome outcome) {
   if (outcome.state != KRO_DREB_TASK_STATE_FINISHED) {
     if (canceled_) {
       outcome.state = KRO_DREB_TASK_STATE_STOPPED;
-    } else if (again || interrupted_) {
+    } else if (again || interrupted_ || OruUT::isShutdownRequested()) {
       outcome = {KRO_DREB_TASK_STATE_WAITING};
     }
   }
