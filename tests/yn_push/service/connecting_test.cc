@@ -184,6 +184,8 @@ TEST_F(PushClientTest, LostCablesDoNotMakeTheDelayAfterADropLonger) {
     ASSERT_TRUE(AwaitsRetry(sessions));
   };
   const auto cut = [&] { service_->CutChannel(); };
+  // The server ends six short sessions, so the delay grows to a minute. A session of an hour makes
+  // it short again, even if a lost cable ends that session.
   for (int i = 0; i < 6; ++i) {
     end_next(cut);
     platform::PassTime(90s);
